@@ -1,0 +1,164 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { ToHost, ToPage } from "./protocol";
+import { services } from "./services";
+
+/** A call as the log keeps it, with the page that made it. */
+export interface LoggedCall {
+  readonly page: string;
+  readonly service: string;
+  readonly action: string;
+  readonly args: unknown[];
+  answer?: { value: unknown } | { failure: unknown };
+}
+
+/** An answer that a test sets in place of the service's own. */
+export interface SetAnswer {
+  readonly value?: unknown;
+  readonly failure?: unknown;
+  readonly silent?: boolean;
+  readonly delay?: number;
+  /** How many calls it answers; all of them when it is missing. */
+  times?: number;
+}
+
+/** One phone: its folder, its services' state, and the script contexts that run on it. */
+export class Device {
+  readonly files: string;
+  readonly pages = new Set<Page>();
+  readonly calls: LoggedCall[] = [];
+  /** Keeps what services share between pages and reloads, by service. */
+  readonly state = new Map<string, unknown>();
+  private readonly answers = new Map<string, SetAnswer[]>();
+
+  constructor(
+    readonly name: string,
+    readonly folder: string,
+  ) {
+    this.files = join(folder, "persistent");
+    mkdirSync(this.files, { recursive: true });
+    mkdirSync(join(folder, "temporary"), { recursive: true });
+  }
+
+  /** Connects a script context; `send` takes what the host has to tell it. */
+  connect(name: string, send: (message: ToPage) => void): Page {
+    const page = new Page(this, name, send);
+    this.pages.add(page);
+    return page;
+  }
+
+  /** State that a service shares between all pages, made on first use. */
+  shared<T>(service: string, make: () => T): T {
+    if (!this.state.has(service)) this.state.set(service, make());
+    return this.state.get(service) as T;
+  }
+
+  /** Raises a device event in every page. */
+  event(name: string): void {
+    for (const page of this.pages) page.send({ event: name });
+  }
+
+  /** Calls an operation of a service's global object in every page. */
+  slot(service: string, slot: string, ...values: unknown[]): void {
+    for (const page of this.pages) page.send({ slot, service, values });
+  }
+
+  answer(service: string, action: string, answer: SetAnswer): void {
+    const key = `${service}.${action}`;
+    this.answers.set(key, [...(this.answers.get(key) ?? []), { ...answer }]);
+  }
+
+  takeAnswer(service: string, action: string): SetAnswer | undefined {
+    const waiting = this.answers.get(`${service}.${action}`);
+    const next = waiting?.[0];
+    if (next?.times !== undefined && --next.times <= 0) waiting?.shift();
+    return next;
+  }
+
+  clearAnswers(): void {
+    this.answers.clear();
+  }
+
+  close(): void {
+    for (const page of [...this.pages]) page.close();
+  }
+}
+
+/** One script context on a device: it ends with every reload, and what it held open ends with it. */
+export class Page {
+  private readonly releases: (() => void)[] = [];
+  /** Repeated answers, by service and action. */
+  private readonly repeated = new Map<string, number>();
+  isClosed = false;
+
+  constructor(
+    readonly device: Device,
+    readonly name: string,
+    private readonly transport: (message: ToPage) => void,
+  ) {}
+
+  send(message: ToPage): void {
+    if (!this.isClosed) this.transport(message);
+  }
+
+  async call({ id, service, action, args }: ToHost): Promise<void> {
+    const entry: LoggedCall = { page: this.name, service, action, args: withoutSecrets(service, args) };
+    this.device.calls.push(entry);
+    try {
+      const set = this.device.takeAnswer(service, action);
+      if (set?.delay) await new Promise((resolve) => setTimeout(resolve, set.delay));
+      if (set?.silent) return;
+      if (set && "failure" in set) throw set.failure;
+      const value = set ? set.value : await this.perform(id, service, action, args);
+      if (value === repeats) return;
+      entry.answer = { value: summary(value) };
+      this.send({ id, value });
+    } catch (error) {
+      const failure = error instanceof Error ? { message: error.message, stack: error.stack ?? "" } : error;
+      entry.answer = { failure };
+      this.send({ id, failure });
+    }
+  }
+
+  private perform(id: number, service: string, action: string, args: unknown[]): unknown {
+    const actions = Object.hasOwn(services, service) ? services[service] : undefined;
+    const perform = actions && Object.hasOwn(actions, action) ? actions[action] : undefined;
+    if (!perform) throw `The device has no action ${service}.${action}`;
+    this.repeated.set(`${service}.${action}`, id);
+    return perform(this, ...args);
+  }
+
+  /** Answers a repeated call once more. */
+  emit(service: string, action: string, value: unknown): void {
+    const id = this.repeated.get(`${service}.${action}`);
+    if (id !== undefined) this.send({ id, value, more: true });
+  }
+
+  /** Has something given back when the page goes. */
+  own(release: () => void): void {
+    this.releases.push(release);
+  }
+
+  close(): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.device.pages.delete(this);
+    for (const release of this.releases.reverse()) release();
+  }
+}
+
+/** Answered by an action that answers later, and more than once, with `emit`. */
+export const repeats = Symbol("repeats");
+
+/** Services whose arguments hold passwords: the log leaves them out. */
+const secretive = new Set(["QVKeyStore", "QVClientCertificatePlugin"]);
+
+function withoutSecrets(service: string, args: unknown[]): unknown[] {
+  return secretive.has(service) ? args.map((arg, index) => (index === 0 ? arg : "***")) : args;
+}
+
+/** The log keeps small answers whole and says how long large ones were. */
+function summary(value: unknown): unknown {
+  const text = JSON.stringify(value) ?? "";
+  return text.length > 10_000 ? `${text.length} characters` : value;
+}

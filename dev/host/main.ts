@@ -1,0 +1,25 @@
+import { join, resolve } from "node:path";
+import { Host } from "./server";
+
+const port = Number(process.env.PORT ?? 0);
+const host = new Host({
+  client: resolve("build/client"),
+  page: resolve("build/page"),
+  devices: join(resolve("."), ".devices"),
+  port,
+});
+
+try {
+  const address = await host.listen();
+  console.log(`\nQuovane Mobile runs at ${address}/phone/MobileMainPage.html`);
+} catch (error) {
+  const isTaken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
+  console.error(isTaken ? `Port ${port} is in use: choose another with PORT, or leave PORT out.` : error);
+  process.exit(1);
+}
+
+const stop = () => host.close().then(() => process.exit(0));
+process.on("SIGINT", stop);
+process.on("SIGTERM", stop);
+process.on("disconnect", stop);
+process.on("message", (message) => message === "reload" && host.reloadPages());

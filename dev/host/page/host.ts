@@ -1,0 +1,67 @@
+import type { ToHost, ToPage } from "../protocol";
+
+/** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
+
+type Waiting = { success?: ((value?: unknown) => void) | null; failure?: ((value: unknown) => void) | null };
+
+const folder = location.pathname.slice(0, location.pathname.lastIndexOf("/"));
+const pageName = location.pathname.slice(folder.length + 1).replace(/\.html$/, "");
+const socket = new WebSocket(`ws://${location.host}${folder}/host?page=${encodeURIComponent(pageName)}`);
+const waiting = new Map<number, Waiting>();
+const unsent: string[] = [];
+let count = 0;
+
+function call(
+  success: Waiting["success"],
+  failure: Waiting["failure"],
+  service: string,
+  action: string,
+  args: unknown[],
+): void {
+  const id = ++count;
+  const message: ToHost = { id, service, action, args };
+  waiting.set(id, { success, failure });
+  if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
+  else unsent.push(JSON.stringify(message));
+}
+
+/** Each answer and event is a task of its own: what one handler throws doesn't stop the next. */
+socket.addEventListener("message", ({ data }) => receive(JSON.parse(data as string) as ToPage));
+
+function receive(message: ToPage): void {
+  if ("event" in message) document.dispatchEvent(new Event(message.event));
+  else if ("reload" in message) location.reload();
+  else if ("slot" in message) {
+    const face = (globalThis as unknown as Record<string, Record<string, unknown> | undefined>)[message.service];
+    const slot = face?.[message.slot];
+    if (typeof slot === "function") slot.apply(face, message.values);
+  } else {
+    const callbacks = waiting.get(message.id);
+    if (!("more" in message && message.more)) waiting.delete(message.id);
+    if ("failure" in message) callbacks?.failure?.(message.failure);
+    else callbacks?.success?.(message.value);
+  }
+}
+
+/** Who subscribes to "deviceready" after the device was ready hears it too. */
+let isReady = false;
+const subscribe = document.addEventListener.bind(document);
+document.addEventListener = ((name: string, listener: EventListener, options?: AddEventListenerOptions) => {
+  subscribe(name, listener, options);
+  if (name === "deviceready" && isReady) setTimeout(() => listener.call(document, new Event(name)));
+}) as typeof document.addEventListener;
+
+socket.addEventListener("open", () => {
+  for (const message of unsent.splice(0)) socket.send(message);
+  isReady = true;
+  document.dispatchEvent(new Event("deviceready"));
+});
+
+/** On a desktop the page presents itself as the phone that it stands for. */
+if (!/Android|iPhone|iPad/.test(navigator.userAgent)) {
+  const userAgent =
+    "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Mobile Safari/537.36";
+  Object.defineProperty(navigator, "userAgent", { get: () => userAgent });
+}
+
+Object.assign(globalThis, { QVHost: { call } });

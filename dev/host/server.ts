@@ -1,0 +1,131 @@
+import { createReadStream, readFileSync, statSync } from "node:fs";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, join, resolve, sep } from "node:path";
+import { pipeline } from "node:stream";
+import { WebSocketServer } from "ws";
+import { Device } from "./device";
+import type { ToHost } from "./protocol";
+
+export interface HostOptions {
+  /** The folder with the built client. */
+  readonly client: string;
+  /** The folder with the built script that each page loads first. */
+  readonly page: string;
+  /** The folder below which each device has its own. */
+  readonly devices: string;
+  readonly port?: number;
+}
+
+const types: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json",
+  ".map": "application/json",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".woff2": "font/woff2",
+};
+
+/** Serves the client's pages and answers their calls, on this machine only: `/<device>/MobileMainPage.html`. */
+export class Host {
+  private readonly devices = new Map<string, Device>();
+  private readonly server = createServer((request, response) => this.serve(request, response));
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
+
+  constructor(private readonly options: HostOptions) {
+    this.server.on("upgrade", (request, socket, head) => {
+      const [name, file] = this.split(request.url);
+      if (!this.isOwn(request) || !name || file !== "host") return socket.destroy();
+      this.sockets.handleUpgrade(request, socket, head, (connection) => {
+        const page = this.device(name).connect(
+          new URLSearchParams(request.url?.split("?")[1]).get("page") ?? "",
+          (message) => connection.send(JSON.stringify(message)),
+        );
+        connection.on("message", (data) => page.call(JSON.parse(data.toString()) as ToHost));
+        connection.on("close", () => page.close());
+        connection.on("error", () => page.close());
+      });
+    });
+  }
+
+  /** Starts listening; answers the address. */
+  async listen(): Promise<string> {
+    await new Promise<void>((resolve, reject) => {
+      this.server.once("error", reject);
+      this.server.listen(this.options.port ?? 0, "127.0.0.1", resolve);
+    });
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  async close(): Promise<void> {
+    for (const device of this.devices.values()) device.close();
+    for (const client of this.sockets.clients) client.terminate();
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  /** The device of that name, with a folder of its own. */
+  device(name: string): Device {
+    const known = this.devices.get(name) ?? new Device(name, join(this.options.devices, name));
+    this.devices.set(name, known);
+    return known;
+  }
+
+  reloadPages(): void {
+    for (const device of this.devices.values()) for (const page of device.pages) page.send({ reload: true });
+  }
+
+  /** Only this machine's own pages may ask: a foreign name or origin is refused. */
+  private isOwn(request: IncomingMessage): boolean {
+    const host = request.headers.host ?? "";
+    const origin = request.headers.origin;
+    return /^(127\.0\.0\.1|localhost|\[::1\]):\d+$/.test(host) && (!origin || origin === `http://${host}`);
+  }
+
+  /** Parts an address into the device's name and the rest of the path. */
+  private split(address = "/"): [string | undefined, string] {
+    const [path = "/"] = address.split("?");
+    const match = /^\/([a-z0-9][a-z0-9-]{0,39})\/(.*)$/.exec(path);
+    return match ? [match[1], match[2] ?? ""] : [undefined, ""];
+  }
+
+  private serve(request: IncomingMessage, response: ServerResponse): void {
+    const [name, path] = this.split(request.url);
+    if (!this.isOwn(request)) return end(response, 403);
+    if (!name) return redirect(response, "/phone/LoginPage.html");
+    const folder = path === "host.js" || path === "host.js.map" ? this.options.page : this.options.client;
+    sendFile(response, folder, path);
+  }
+}
+
+function end(response: ServerResponse, status: number): void {
+  response.writeHead(status).end();
+}
+
+function redirect(response: ServerResponse, address: string): void {
+  response.writeHead(302, { location: address }).end();
+}
+
+/** Sends a file of a folder; nothing outside of it, and nothing that a browser would take for another type. */
+export function sendFile(response: ServerResponse, folder: string, path: string): void {
+  let file: string;
+  try {
+    file = resolve(folder, decodeURIComponent(path));
+    if (!file.startsWith(folder + sep) || !statSync(file).isFile()) return end(response, 404);
+  } catch {
+    return end(response, 404);
+  }
+  response.writeHead(200, {
+    "content-type": types[extname(file)] ?? "application/octet-stream",
+    "cache-control": "no-cache",
+    "x-content-type-options": "nosniff",
+  });
+  if (extname(file) === ".html") {
+    // As the phone's shell does, the host puts its own script before the client's.
+    response.end(readFileSync(file, "utf8").replace("<head>", '<head><script src="host.js"></script>'));
+    return;
+  }
+  pipeline(createReadStream(file), response, () => undefined);
+}

@@ -1,0 +1,116 @@
+import { execFileSync, spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { accessSync, constants, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+/** The project's folder. */
+export const root = fileURLToPath(new URL("..", import.meta.url));
+
+/** Ends the command with one sentence that says what is wrong. @param {string} sentence @returns {never} */
+export function stop(sentence) {
+  console.error(`\n${sentence}`);
+  process.exit(1);
+}
+
+/** Installs the packages that the lock file names, unless they are here. */
+export function installPackages() {
+  const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    stop(`This project needs Node.js 20.19 or later; this is ${process.version}.`);
+  }
+  const lock = createHash("sha256")
+    .update(readFileSync(join(root, "package-lock.json")))
+    .digest("hex");
+  const mark = join(root, "node_modules", ".installed");
+  const isInstalled = () => existsSync(mark) && readFileSync(mark, "utf8") === lock;
+  if (isInstalled()) return;
+  const release = takeTurn(join(root, ".installing"));
+  try {
+    if (isInstalled()) return;
+    console.log("Installing packages ...");
+    const options = ["ci", "--no-audit", "--no-fund", "--loglevel=error"];
+    const npm = spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
+    if (npm.status === 0) writeFileSync(mark, lock);
+  } finally {
+    release();
+  }
+  if (!isInstalled()) stop("The packages could not be installed: 'npm ci' failed, its message stands above.");
+}
+
+/** Lets one command at a time do something; a lock whose process has ended counts no more. @param {string} lock */
+function takeTurn(lock) {
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: "wx" });
+      return () => rmSync(lock, { force: true });
+    } catch {
+      if (!isRunning(lock)) rmSync(lock, { force: true });
+      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+    }
+  }
+}
+
+/** @param {string} lock */
+function isRunning(lock) {
+  try {
+    return process.kill(Number(readFileSync(lock, "utf8")), 0);
+  } catch {
+    return false;
+  }
+}
+
+const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome", "microsoft-edge"];
+const places = [
+  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+  "/Applications/Chromium.app/Contents/MacOS/Chromium",
+  "C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe",
+  "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
+];
+
+/** The path of a Chromium or Chrome of this machine; CHROME_PATH names another one. */
+export function findBrowser() {
+  const folders = (process.env.PATH ?? "").split(delimiter);
+  const candidates = [
+    process.env.CHROME_PATH,
+    ...names.flatMap((name) => folders.map((at) => join(at, name))),
+    ...places,
+  ];
+  return candidates.find((path) => path && isExecutable(path));
+}
+
+/** @param {string} path */
+function isExecutable(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Finds a browser for the tests, or installs Debian's Chromium. */
+export function installBrowser() {
+  const found = findBrowser();
+  if (found) return found;
+  const isRoot = process.getuid?.() === 0;
+  const prefix = isRoot ? [] : ["sudo", "-n"];
+  if (process.platform === "linux" && existsSync("/usr/bin/apt-get")) {
+    console.log("Installing Chromium for the browser tests ...");
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+    try {
+      for (const command of [
+        ["apt-get", "update", "-qq"],
+        ["apt-get", "install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation"],
+      ]) {
+        const [file = "", ...args] = [...prefix, ...command];
+        execFileSync(file, args, { stdio: ["ignore", "ignore", "inherit"], env });
+      }
+    } catch {
+      // The sentence below says what to do.
+    }
+  }
+  return (
+    findBrowser() ?? stop("The browser tests need Chromium or Chrome: install one, or set CHROME_PATH to its file.")
+  );
+}

@@ -1,0 +1,161 @@
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import { root } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { environment } from "#toolkit/environment";
+import { deepEquals } from "#toolkit/objects";
+import { Delay } from "#toolkit/timers";
+import { HistoryState, type State } from "./history";
+
+/** What a route can call on the object that takes it. */
+export const RouterStateOperations = { Load: "load", Reload: "reload", Unload: "unload" } as const;
+root.RouterStateOperations = RouterStateOperations;
+
+export type RouterStateOperation = (typeof RouterStateOperations)[keyof typeof RouterStateOperations];
+
+export interface Route {
+  /** The names of the scope's methods. */
+  readonly handlers: { readonly [operation in RouterStateOperation]?: string };
+  readonly ignoreBackDefault?: boolean;
+}
+
+export interface RouteConfig {
+  /** States to take off before: a count, or -1 for all. */
+  readonly offset?: number;
+  readonly ignoreBack?: boolean;
+  readonly skipLoading?: boolean;
+}
+
+/** The busy mask, under which the back button does nothing. */
+const busyMask = service<{ isMasked(): boolean }>("Quovane.Mask", { isMasked: () => false });
+const application = service<{ exitApplication(): void }>("Quovane.ApplicationUtils", { exitApplication: () => {} });
+
+const backPause = 500;
+
+/** Takes routes and goes back over them; what a route shows is the business of the object that takes it. */
+@published("Quovane.BaseRouterManager")
+export class BaseRouterManager extends Base {
+  /** One table for all managers. */
+  static readonly routes = new Map<string, Route>();
+  readonly history = HistoryState.create();
+  isBackLocked = false;
+  private readonly backDelay = new Delay(() => {});
+
+  get routes(): Map<string, Route> {
+    return BaseRouterManager.routes;
+  }
+
+  /** True while a back press has just been taken. */
+  get delay(): boolean {
+    return this.backDelay.isPending;
+  }
+
+  add(name: string, route: Route): void {
+    this.routes.set(name, route);
+  }
+
+  hasRoute(name: string): boolean {
+    return this.routes.has(name);
+  }
+
+  createState(name: string, scope: object, args: readonly unknown[], config: RouteConfig = {}): State {
+    const ignoreBack =
+      typeof config.ignoreBack === "boolean" ? config.ignoreBack : (this.routes.get(name)?.ignoreBackDefault ?? false);
+    return { name, args: args ?? [], scope, ignoreBack };
+  }
+
+  callStateOperation(operation: RouterStateOperation, state: State | undefined): void {
+    const handler = state && this.routes.get(state.name)?.handlers[operation];
+    if (!handler) return;
+    const method = (state.scope as Record<string, unknown>)[handler];
+    if (typeof method === "function") method.apply(state.scope, state.args);
+  }
+
+  applyOffset(offset: number | undefined): void {
+    if (typeof offset !== "number") return;
+    if (offset === -1) this.history.clear();
+    for (let left = offset; left > 0; left--) this.history.popState();
+  }
+
+  route(name: string, scope: object, args: readonly unknown[], config: RouteConfig = {}): void {
+    if (!this.hasRoute(name)) return;
+    const current = this.history.getCurrentState();
+    const next = this.createState(name, scope, args, config);
+    if (current && deepEquals(current, next)) return;
+    this.applyOffset(config.offset);
+    if (current?.ignoreBack) {
+      this.callStateOperation("unload", current);
+      this.history.popState();
+    }
+    this.history.pushState(next);
+    if (config.skipLoading !== true) this.callStateOperation("load", next);
+  }
+
+  back(): void {
+    if (this.isBackLocked || this.history.getLength() <= 1) return;
+    const left = this.history.popState();
+    this.callStateOperation("unload", left);
+    if (!left?.ignoreBack) this.callStateOperation("reload", this.history.getCurrentState());
+  }
+
+  /** A press of the back button: presses that follow too soon, or come while the application is busy, don't count. */
+  onEventBack(): void {
+    if (this.delay || busyMask().isMasked()) return;
+    this.backDelay.start(backPause);
+    this.back();
+  }
+}
+
+/** On the phone the device's back button goes back, and leaves the application at its first page. */
+@published("Quovane.HybridRouterManager")
+export class HybridRouterManager extends BaseRouterManager {
+  override construct(config: Record<string, unknown>): void {
+    super.construct(config);
+    this.listen("deviceready", () => this.onDeviceReady());
+  }
+
+  private listen(name: string, handler: () => void): void {
+    const events = environment.deviceEvents;
+    events.addEventListener(name, handler);
+    this.own(() => events.removeEventListener(name, handler));
+  }
+
+  onDeviceReady(): void {
+    this.listen("backbutton", () => this.onDeviceBackButtonTap());
+  }
+
+  shouldCloseApp(): boolean {
+    return this.history.getLength() <= 1;
+  }
+
+  onDeviceBackButtonTap(): boolean {
+    if (!this.shouldCloseApp()) this.onEventBack();
+    else if (!this.isBackLocked) application().exitApplication();
+    return true;
+  }
+}
+
+/** In a browser every route is an entry of the browser's history, and its back button goes back. */
+@published("Quovane.WebKitRouterManager")
+export class WebKitRouterManager extends BaseRouterManager {
+  private isForward = false;
+
+  override construct(config: Record<string, unknown>): void {
+    super.construct(config);
+    const events = environment.windowEvents;
+    const handler = () => this.onHashChange();
+    events.addEventListener("hashchange", handler);
+    this.own(() => events.removeEventListener("hashchange", handler));
+  }
+
+  override route(name: string, scope: object, args: readonly unknown[], config?: RouteConfig): void {
+    this.isForward = true;
+    super.route(name, scope, args, config);
+    environment.setFragment(String(new Uint32Array(environment.randomBytes(new Uint8Array(4)).buffer)[0]));
+  }
+
+  onHashChange(): void {
+    if (this.isForward) this.isForward = false;
+    else this.onEventBack();
+  }
+}

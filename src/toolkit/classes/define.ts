@@ -1,0 +1,133 @@
+import { type AnyClass, Base } from "./base";
+import { mix } from "./mixin";
+import { declareOptions, forgetPlans, type OptionTable } from "./options";
+import { constructible, singleton } from "./publish";
+import { createByName, find, register, root } from "./registry";
+
+/** A class as a plain record: the keys below, and operations or fields under any other name. */
+export interface Definition {
+  /** The base class or its name. */
+  extend?: string | AnyClass;
+  also?: string | readonly string[];
+  type?: string;
+  mixins?: readonly (string | AnyClass)[];
+  singleton?: boolean;
+  /** Statics of this class alone. */
+  statics?: Record<string, unknown>;
+  /** Statics that subclasses read too, until they write their own. */
+  inheritedStatics?: Record<string, unknown>;
+  options?: OptionTable;
+  /** Runs when the class stands under its names. */
+  defined?: (cls: AnyClass) => void;
+  // biome-ignore lint/suspicious/noExplicitAny: operations have any arguments
+  construct?: (this: any, config: any) => void;
+  // biome-ignore lint/suspicious/noExplicitAny: operations and fields
+  [operation: string]: any;
+}
+
+const keys = new Set([
+  "extend",
+  "also",
+  "type",
+  "mixins",
+  "singleton",
+  "statics",
+  "inheritedStatics",
+  "options",
+  "defined",
+  "constructor",
+]);
+
+/** Defines a class from a record. An operation reaches the one it overrides with `this.callBase(…)`. */
+export function define(name: string, definition: Definition): AnyClass {
+  const mixins = (definition.mixins ?? []).map((mixin) => resolve(mixin, name));
+  const base = mix(resolve(definition.extend ?? Base, name), ...mixins);
+  const Plain = class extends base {};
+  Object.defineProperty(Plain, "name", { value: name.slice(name.lastIndexOf(".") + 1) });
+  if (definition.options) declareOptions(Plain.prototype, definition.options);
+  addOperations(Plain.prototype, definition);
+  for (const statics of [definition.inheritedStatics, definition.statics]) addOperations(Plain, statics ?? {}, false);
+
+  const also = typeof definition.also === "string" ? [definition.also] : (definition.also ?? []);
+  const names = { also, type: definition.type, ownStatics: Object.keys(definition.statics ?? {}) };
+  if (definition.singleton) {
+    const object = singleton(Plain as unknown as typeof Base, name, names);
+    definition.defined?.(object.constructor as AnyClass);
+    return object as unknown as AnyClass;
+  }
+  const cls = constructible(Plain);
+  register(cls, name, names);
+  definition.defined?.(cls);
+  return cls;
+}
+
+function resolve(cls: string | AnyClass, user: string): AnyClass {
+  const found = typeof cls === "string" ? find(cls) : cls;
+  if (typeof found !== "function") throw new TypeError(`${user} needs the class "${cls}", which doesn't exist`);
+  return found;
+}
+
+/** Replaces or adds operations of a class or of a singleton's object, also after objects were made. */
+export function addOperations(target: object, record: Record<string, unknown>, skipKeys = true): void {
+  const construct = Object.hasOwn(record, "constructor") ? { construct: record.constructor } : {};
+  for (const [key, value] of Object.entries({ ...construct, ...record })) {
+    if (skipKeys && keys.has(key)) continue;
+    const isOperation = typeof value === "function" && !isClass(value);
+    Object.defineProperty(target, key, {
+      value: isOperation ? withBase(target, key, value as Operation) : value,
+      writable: true,
+      enumerable: !isOperation,
+      configurable: true,
+    });
+  }
+  forgetPlans();
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: operations have any arguments
+type Operation = (this: any, ...args: any[]) => unknown;
+
+function isClass(value: unknown): boolean {
+  return typeof value === "function" && value.prototype instanceof Base;
+}
+
+/** The body of operations that subclasses have to write: it is told which operation it stands for. */
+export const abstractFn: Operation = () => undefined;
+let reportAbstract: (object: object, operation: string) => void = () => undefined;
+
+/** Says what a call of an operation without a body does; the log does that later. */
+export function onAbstractCall(report: (object: object, operation: string) => void): void {
+  reportAbstract = report;
+}
+
+/** A method without a body of its own, for classes written in modules: `load = …` is `abstractCall(this, "load")`. */
+export function abstractCall(object: object, operation: string): undefined {
+  reportAbstract(object, operation);
+  return undefined;
+}
+
+function withBase(home: object, key: string, operation: Operation): Operation {
+  if (operation === abstractFn) {
+    return function (this: object) {
+      return abstractCall(this, key);
+    };
+  }
+  if (!/\bcallBase\b/.test(Function.prototype.toString.call(operation))) return operation;
+  return function (this: Record<string, unknown>, ...args: unknown[]) {
+    const outer = Object.getOwnPropertyDescriptor(this, "callBase");
+    const callBase = (...given: unknown[]) => {
+      const overridden = Object.getPrototypeOf(home)[key];
+      return typeof overridden === "function" ? overridden.apply(this, given) : undefined;
+    };
+    Object.defineProperty(this, "callBase", { value: callBase, configurable: true, writable: true });
+    try {
+      return operation.apply(this, args);
+    } finally {
+      if (outer) Object.defineProperty(this, "callBase", outer);
+      else delete this.callBase;
+    }
+  };
+}
+
+root.define = define;
+root.create = createByName;
+root.abstractFn = abstractFn;

@@ -1,0 +1,36 @@
+import { type AnyClass, Bare, type Base, type ClassOf } from "./base";
+import { describe, enter, type Names, register } from "./registry";
+
+/**
+ * Publishes a class under its full name: `@published("Quovane.controls.TitleBar", { also: ["Quovane.TitleBar"] })`.
+ * Scripts may then write `new Quovane.TitleBar({ … })`, extend it, and replace its operations by name.
+ */
+export function published(name: string, names: Names = {}) {
+  return <C extends AnyClass>(cls: C): C => {
+    const open = constructible(cls);
+    register(open, name, names);
+    return open;
+  };
+}
+
+/** Makes the one object of a class and publishes it: `export const router = singleton(Router, "Quovane.core.Router")`. */
+export function singleton<T extends Base>(cls: ClassOf<T>, name: string, names: Names = {}): T {
+  const open = constructible(cls as unknown as AnyClass);
+  describe(open, name, names);
+  const object = (open as unknown as typeof Base).create() as T;
+  enter(object, [name, ...(names.also ?? [])]);
+  return object;
+}
+
+/** A class whose `new` takes a configuration, as scripts write it; our own code writes `create`. */
+export function constructible<C extends AnyClass>(cls: C): C {
+  const Open = class extends cls {
+    // biome-ignore lint/suspicious/noExplicitAny: the form that TypeScript asks of a class to mix in
+    constructor(...args: any[]) {
+      super(Bare);
+      if (new.target === Open && args[0] !== Bare) (this as unknown as Base).construct(args[0] ?? {});
+    }
+  };
+  Object.defineProperty(Open, "name", { value: cls.name });
+  return Open;
+}

@@ -1,0 +1,98 @@
+/** A call of the phone's native shell: either callback may be absent; answers come later, never within the call. */
+export type HostCall = (
+  success: ((value?: unknown) => void) | null | undefined,
+  failure: ((value: unknown) => void) | null | undefined,
+  service: string,
+  action: string,
+  args: readonly unknown[],
+) => void;
+
+/** All that the client takes from outside. Tests replace it to own the clock, chance, the device and the network. */
+export interface Environment {
+  now(): number;
+  setTimeout(work: () => void, milliseconds: number): unknown;
+  clearTimeout(timer: unknown): void;
+  requestFrame(work: (time: number) => void): unknown;
+  cancelFrame(frame: unknown): void;
+  /** Fills the list with random bytes. */
+  randomBytes(bytes: Uint8Array): Uint8Array;
+  /** The language that the browser prefers, such as "en-GB". */
+  readonly locale: string;
+  readonly userAgent: string;
+  /** The address of the page, with its query and fragment. */
+  readonly address: string;
+  /** Replaces the fragment of the page's address, which adds an entry to the browser's history. */
+  setFragment(fragment: string): void;
+  callHost: HostCall;
+  /** Raises the device's events: "deviceready", "pause", "resume", "online", "offline", "backbutton". */
+  readonly deviceEvents: EventTarget;
+  /** Raises the window's events: "hashchange", "native.keyboardshow", "native.keyboardhide". */
+  readonly windowEvents: EventTarget;
+  fetch(address: string, request?: RequestInit): Promise<Response>;
+  /** Passes on an error that nobody handles, as if it had been thrown at the top. */
+  reportUncaught(error: unknown): void;
+}
+
+type Globals = {
+  document?: EventTarget;
+  navigator?: { language?: string; userAgent?: string };
+  location?: { href: string; hash: string };
+  requestAnimationFrame?: (work: (time: number) => void) => number;
+  cancelAnimationFrame?: (frame: number) => void;
+  reportError?: (error: unknown) => void;
+  QVHost?: { call: HostCall };
+  /** Set before the client's script is loaded, it replaces parts of the environment from the start. */
+  QVEnvironment?: Partial<Environment>;
+};
+const globals = globalThis as Globals;
+
+const platform: Environment = {
+  now: () => Date.now(),
+  setTimeout: (work, milliseconds) => setTimeout(work, milliseconds),
+  clearTimeout: (timer) => clearTimeout(timer as number),
+  requestFrame: (work) => globals.requestAnimationFrame?.(work) ?? setTimeout(() => work(performance.now()), 16),
+  cancelFrame: (frame) => (globals.cancelAnimationFrame ?? clearTimeout)(frame as number),
+  randomBytes: (bytes) => crypto.getRandomValues(bytes as Uint8Array<ArrayBuffer>),
+  get locale() {
+    return globals.navigator?.language ?? "en-GB";
+  },
+  get userAgent() {
+    return globals.navigator?.userAgent ?? "";
+  },
+  get address() {
+    return globals.location?.href ?? "http://localhost/";
+  },
+  setFragment: (fragment) => {
+    if (globals.location) globals.location.hash = fragment;
+  },
+  callHost: (success, failure, service, action, args) => {
+    if (globals.QVHost) globals.QVHost.call(success, failure, service, action, args);
+    else if (failure) queueMicrotask(() => failure(`No device host answers ${service}.${action}`));
+  },
+  deviceEvents: globals.document ?? new EventTarget(),
+  windowEvents: globals.document ? (globalThis as unknown as EventTarget) : new EventTarget(),
+  fetch: (address, request) => fetch(address, request),
+  reportUncaught: (error) => {
+    if (globals.reportError) globals.reportError(error);
+    else
+      setTimeout(() => {
+        throw error;
+      });
+  },
+};
+
+/** The environment in use: read it at the moment of use, never keep one of its functions. */
+export let environment: Environment = withParts(platform, globals.QVEnvironment ?? {});
+
+function withParts(earlier: Environment, parts: Partial<Environment>): Environment {
+  return Object.create(earlier, Object.getOwnPropertyDescriptors(parts)) as Environment;
+}
+
+/** Replaces parts of the environment; answers a function that puts the earlier one back. */
+export function replaceEnvironment(parts: Partial<Environment>): () => void {
+  const earlier = environment;
+  environment = withParts(earlier, parts);
+  return () => {
+    environment = earlier;
+  };
+}

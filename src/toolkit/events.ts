@@ -1,0 +1,139 @@
+import { Base } from "./classes/base";
+import { published } from "./classes/publish";
+
+// biome-ignore lint/suspicious/noExplicitAny: events carry any arguments
+export type Handler = (...args: any[]) => unknown;
+
+export interface ListenerOptions {
+  /** Runs one time, then is dropped. */
+  single?: boolean;
+  /** Before the component's own handling, or after everybody else. */
+  order?: "before" | "after";
+  [key: string]: unknown;
+}
+
+interface Listener {
+  readonly handler: Handler | string;
+  readonly scope: unknown;
+  readonly options: ListenerOptions;
+  removed: boolean;
+}
+
+/** Event names to handlers, with the object on which they run under `scope`. */
+export type Listeners = { scope?: unknown } & Record<string, unknown>;
+
+/** An object that raises events. */
+@published("Quovane.Evented")
+export class Evented extends Base {
+  private $listeners: Map<string, Listener[]> | null = null;
+  private $suspended: [name: string, args: unknown[]][] | null = null;
+  private $suspensions = 0;
+
+  override initConfig(config: Record<string, unknown>): void {
+    if (config.listeners) this.addListeners(config.listeners as Listeners);
+    super.initConfig(config);
+  }
+
+  /** Subscribes: the handler gets the event's arguments and, last, the options given here. */
+  on(name: string, handler: Handler | string, scope?: unknown, options: ListenerOptions = {}): this {
+    this.$listeners ??= new Map();
+    const listeners = this.$listeners.get(name) ?? [];
+    const isKnown = listeners.some((known) => known.handler === handler && known.scope === scope);
+    if (!isKnown) this.$listeners.set(name, [...listeners, { handler, scope, options, removed: false }]);
+    return this;
+  }
+
+  /** Subscribes the handlers of a record; an entry is a handler or a record of `fn`, `scope` and options. */
+  addListeners({ scope, ...handlers }: Listeners): this {
+    for (const [name, entry] of Object.entries(handlers)) {
+      if (typeof entry === "function" || typeof entry === "string") this.on(name, entry as Handler, scope);
+      else if (entry) {
+        const { fn, scope: own, ...options } = entry as { fn: Handler; scope?: unknown } & ListenerOptions;
+        this.on(name, fn, own ?? scope, options);
+      }
+    }
+    return this;
+  }
+
+  un(name: string, handler: Handler | string, scope?: unknown): this {
+    const listeners = this.$listeners?.get(name) ?? [];
+    for (const listener of listeners) {
+      if (listener.handler === handler && listener.scope === scope) this.drop(name, listener);
+    }
+    return this;
+  }
+
+  clearListeners(): void {
+    for (const listeners of this.$listeners?.values() ?? []) for (const listener of listeners) listener.removed = true;
+    this.$listeners = null;
+  }
+
+  listenerCount(name: string): number {
+    return this.$listeners?.get(name)?.length ?? 0;
+  }
+
+  /** Raises an event. Answers false when a listener answered exactly false, which forbids the step announced. */
+  fire(name: string, ...args: unknown[]): boolean {
+    return this.fireAround(name, args, null);
+  }
+
+  /** Raises an event around the object's own handling: "before" listeners, this handling, then the others. */
+  fireAround(name: string, args: unknown[], own: (() => unknown) | null): boolean {
+    if (this.$suspensions > 0) {
+      this.$suspended?.push([name, args]);
+      return true;
+    }
+    const listeners = this.$listeners?.get(name);
+    if (!listeners) return own?.() !== false;
+    const groups = [[], [], []] as [Listener[], Listener[], Listener[]];
+    for (const listener of listeners) {
+      const order = listener.options.order;
+      groups[order === "before" ? 0 : order === "after" ? 2 : 1].push(listener);
+    }
+    return (
+      this.callAll(name, groups[0], args) &&
+      own?.() !== false &&
+      this.callAll(name, groups[1], args) &&
+      this.callAll(name, groups[2], args)
+    );
+  }
+
+  private callAll(name: string, listeners: readonly Listener[], args: unknown[]): boolean {
+    for (const listener of listeners) {
+      if (listener.removed) continue;
+      const scope = (listener.scope ?? this) as Record<string, Handler | undefined> & { isDestroyed?: boolean };
+      if (listener.options.single || scope.isDestroyed) this.drop(name, listener);
+      if (scope.isDestroyed && scope !== (this as unknown)) continue;
+      const handler = typeof listener.handler === "string" ? scope[listener.handler] : listener.handler;
+      if (handler?.call(scope, ...args, listener.options) === false) return false;
+    }
+    return true;
+  }
+
+  private drop(name: string, listener: Listener): void {
+    listener.removed = true;
+    const left = this.$listeners?.get(name)?.filter((other) => other !== listener) ?? [];
+    if (left.length > 0) this.$listeners?.set(name, left);
+    else this.$listeners?.delete(name);
+  }
+
+  /** Holds events back until `resumeEvents`. */
+  suspendEvents(): void {
+    this.$suspensions++;
+    this.$suspended ??= [];
+  }
+
+  /** Raises the events held back, or drops them. */
+  resumeEvents(discard = false): void {
+    if (this.$suspensions === 0 || --this.$suspensions > 0) return;
+    const events = this.$suspended ?? [];
+    this.$suspended = null;
+    if (!discard) for (const [name, args] of events) this.fire(name, ...args);
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    super.destroy();
+    this.clearListeners();
+  }
+}

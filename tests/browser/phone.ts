@@ -1,0 +1,53 @@
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { afterAll, inject } from "vitest";
+import { findBrowser } from "../../scripts/install.js";
+
+let browser: Browser | undefined;
+const contexts: BrowserContext[] = [];
+
+afterAll(async () => {
+  await browser?.close();
+  browser = undefined;
+});
+
+const sizes = { phone: { width: 360, height: 740 }, tablet: { width: 1024, height: 768 } };
+
+export interface PhoneOptions {
+  size?: keyof typeof sizes;
+  /** The page's query, such as "platform=webkit". */
+  query?: string;
+}
+
+let count = 0;
+
+/** A device of its own, with an empty folder: pages opened on it share database and files. */
+export class Phone {
+  readonly name = `test-${process.pid}-${++count}`;
+  private context: BrowserContext | undefined;
+  /** Errors that a page reported and that the test didn't expect. */
+  readonly errors: string[] = [];
+
+  constructor(private readonly options: PhoneOptions = {}) {}
+
+  async open(file = "MobileMainPage.html", query = this.options.query ?? ""): Promise<Page> {
+    browser ??= await chromium.launch({ executablePath: findBrowser() });
+    if (!this.context) {
+      this.context = await browser.newContext({
+        viewport: sizes[this.options.size ?? "phone"],
+        hasTouch: true,
+        isMobile: true,
+        deviceScaleFactor: 2,
+        userAgent: "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0.0.0 Mobile Safari/537.36",
+      });
+      contexts.push(this.context);
+    }
+    const page = await this.context.newPage();
+    page.on("pageerror", (error) => this.errors.push(error.message));
+    await page.goto(`${inject("hostAddress")}/${this.name}/${file}${query ? `?${query}` : ""}`);
+    return page;
+  }
+
+  async close(): Promise<void> {
+    await this.context?.close();
+  }
+}

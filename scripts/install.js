@@ -1,5 +1,4 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
 import { accessSync, constants, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -19,23 +18,31 @@ export function installPackages() {
   if (major < 20 || (major === 20 && minor < 19)) {
     stop(`This project needs Node.js 20.19 or later; this is ${process.version}.`);
   }
-  const lock = createHash("sha256")
-    .update(readFileSync(join(root, "package-lock.json")))
-    .digest("hex");
-  const mark = join(root, "node_modules", ".installed");
-  const isInstalled = () => existsSync(mark) && readFileSync(mark, "utf8") === lock;
   if (isInstalled()) return;
   const release = takeTurn(join(root, ".installing"));
   try {
     if (isInstalled()) return;
     console.log("Installing packages ...");
     const options = ["ci", "--no-audit", "--no-fund", "--loglevel=error"];
-    const npm = spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
-    if (npm.status === 0) writeFileSync(mark, lock);
+    spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
   } finally {
     release();
   }
   if (!isInstalled()) stop("The packages could not be installed: 'npm ci' failed, its message stands above.");
+}
+
+/** Whether the packages here are those of the lock file; npm lists what it installed when it has finished. */
+function isInstalled() {
+  try {
+    const [wanted, present] = ["package-lock.json", "node_modules/.package-lock.json"].map(
+      (name) => JSON.parse(readFileSync(join(root, name), "utf8")).packages,
+    );
+    return Object.entries(wanted).every(
+      ([path, { version, optional }]) => path === "" || optional || present[path]?.version === version,
+    );
+  } catch {
+    return false;
+  }
 }
 
 /** Lets one command at a time do something; a lock whose process has ended counts no more. @param {string} lock */

@@ -5,9 +5,9 @@ import { root } from "./install.js";
 
 /**
  * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program.
- * @param {{ watch?: boolean, onBuilt?: () => void }} [options]
+ * @param {{ out?: string, watch?: boolean, onBuilt?: () => void }} [options]
  */
-export async function build({ watch = false, onBuilt } = {}) {
+export async function build({ out = join(root, "build"), watch = false, onBuilt } = {}) {
   const { build: run } = await import("vite");
   const pages = join(root, "entry");
   const common = /** @type {const} */ ({ configFile: false, logLevel: watch ? "info" : "warn", clearScreen: false });
@@ -18,11 +18,11 @@ export async function build({ watch = false, onBuilt } = {}) {
     ...common,
     root: pages,
     base: "./",
-    publicDir: join(root, "build/public"),
+    publicDir: false,
     plugins: [notify],
     build: {
       ...output,
-      outDir: join(root, "build/client"),
+      outDir: join(out, "client"),
       target: "es2022",
       modulePreload: { polyfill: false },
       rolldownOptions: {
@@ -38,7 +38,7 @@ export async function build({ watch = false, onBuilt } = {}) {
     publicDir: false,
     build: {
       ...output,
-      outDir: join(root, "build/page"),
+      outDir: join(out, "page"),
       target: "es2022",
       lib: {
         entry: join(root, "dev/host/page/host.ts"),
@@ -52,7 +52,7 @@ export async function build({ watch = false, onBuilt } = {}) {
     ...common,
     root,
     publicDir: false,
-    build: { ...output, outDir: join(root, "build/host"), ssr: join(root, "dev/host/main.ts"), target: "node20" },
+    build: { ...output, outDir: join(out, "host"), ssr: join(root, "dev/host/main.ts"), target: "node20" },
   });
 }
 
@@ -72,4 +72,4 @@ export async function buildScript() {
   return bundle.output[0].code;
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await build();
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build({ out: process.argv[2] });

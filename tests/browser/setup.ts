@@ -8,14 +8,15 @@ import { root } from "../../scripts/install.js";
 
 /** Builds the client once for all browser tests and serves it to devices that are thrown away afterwards. */
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
-  const build = spawnSync(process.execPath, [join(root, "scripts/build.js")], { cwd: root, encoding: "utf8" });
+  const out = join(root, "build", `test-${process.pid}`);
+  const build = spawnSync(process.execPath, [join(root, "scripts/build.js"), out], { cwd: root, encoding: "utf8" });
   if (build.status !== 0) throw new Error(`The client could not be built:\n${build.stdout}${build.stderr}`);
   const devices = mkdtempSync(join(tmpdir(), "quovane-devices-"));
-  const host = new Host({ client: join(root, "build/client"), page: join(root, "build/page"), devices });
+  const host = new Host({ client: join(out, "client"), page: join(out, "page"), devices });
   project.provide("hostAddress", await host.listen());
   return async () => {
     await host.close();
-    rmSync(devices, { recursive: true, force: true });
+    for (const folder of [devices, out]) rmSync(folder, { recursive: true, force: true });
   };
 }
 

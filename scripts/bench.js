@@ -1,0 +1,11 @@
+import { spawnSync } from "node:child_process";
+import { join } from "node:path";
+import { findBrowser, installBrowser, installPackages, root } from "./install.js";
+
+/** `npm run bench` measures everything; `npm run bench -- list` only the files whose names contain "list". */
+installPackages();
+if (!findBrowser()) installBrowser();
+const program = join(root, "node_modules", ".bin", "vitest");
+const args = ["run", "--project", "bench", "--reporter=dot", "--disable-console-intercept", ...process.argv.slice(2)];
+const run = spawnSync(program, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
+process.exit(run.status ?? 1);

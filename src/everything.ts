@@ -1,2 +1,10 @@
+import "./screen/look/index.css";
+
+/** The styles beside the modules, in the order of the rooms, so that a control can refine what it is made of. */
+export const styles = [
+  import.meta.glob(["./screen/**/*.css", "!./screen/look/*.css"], { eager: true }),
+  import.meta.glob("./{controls,pages,records,rich,shell}/**/*.css", { eager: true }),
+];
+
 /** Loads every module of the client, so that every published name answers. */
 export const modules = import.meta.glob(["./*/**/*.ts", "!./**/*.test.ts"], { eager: true });

@@ -1,0 +1,59 @@
+/** One control or one state of it, with a caption. */
+export interface Sample {
+  readonly title: string;
+  /** Makes the control; answers the element to show. */
+  show(): Element;
+}
+
+/** What a file of `dev/gallery/groups` exports as `group`; the file's name is its address, `gallery.html#fields`. */
+export interface Group {
+  readonly title: string;
+  /** The samples below one another, or one control that takes the whole page. */
+  readonly samples?: readonly Sample[];
+  readonly page?: () => Element;
+}
+
+const files = import.meta.glob<{ group: Group }>("./groups/*.ts", { eager: true });
+const groups = new Map(
+  Object.entries(files).map(([file, { group }]) => [file.replace(/^.*\/(.*)\.ts$/, "$1"), group] as const),
+);
+
+/** Shows the group that the page's address names, or all of them by name. */
+export function showGallery(): void {
+  const name = location.hash.slice(1);
+  const group = groups.get(name);
+  document.title = group ? `${group.title} · gallery` : "Gallery";
+  const page = make("main", "gallery");
+  document.body.replaceChildren(page);
+  window.addEventListener("hashchange", () => location.reload(), { once: true });
+  if (group?.page) {
+    page.classList.add("gallery-whole");
+    page.append(group.page());
+    return;
+  }
+  page.append(make("h1", "gallery-heading", group?.title ?? "Gallery"));
+  if (!group) page.append(makeContents());
+  for (const { title, show } of group?.samples ?? []) {
+    const sample = make("section", "gallery-sample");
+    sample.append(make("h2", "gallery-title", title));
+    page.append(sample);
+    sample.append(show());
+  }
+}
+
+function makeContents(): Element {
+  const contents = make("nav", "gallery-contents");
+  for (const [name, { title }] of groups) {
+    const link = make("a", "gallery-link", title) as HTMLAnchorElement;
+    link.href = `#${name}`;
+    contents.append(link);
+  }
+  return contents;
+}
+
+export function make(tag: string, cls: string, text = ""): HTMLElement {
+  const element = document.createElement(tag);
+  element.className = cls;
+  element.textContent = text;
+  return element;
+}

@@ -1,0 +1,5 @@
+import "../../src/everything";
+import "./gallery.css";
+import { showGallery } from "./gallery";
+
+showGallery();

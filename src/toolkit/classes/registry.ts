@@ -17,9 +17,11 @@ const subclasses = new WeakMap<object, Set<AnyClass>>();
 /** All that stands in the tree of names: namespaces, classes, singletons. */
 const nodes = new WeakSet<object>();
 
-/** The root namespace: every name that begins with "Quovane." is found along its path. */
-export const root: Record<string, unknown> = {};
-(globalThis as Record<string, unknown>).Quovane = root;
+const globals = globalThis as { Quovane?: Record<string, unknown> };
+
+/** The root namespace: every name that begins with "Quovane." is found along its path. A page may have begun it. */
+export const root: Record<string, unknown> = globals.Quovane ?? {};
+globals.Quovane = root;
 
 export interface Names {
   /** Further names that answer the same class or object. */

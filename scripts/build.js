@@ -1,59 +1,86 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
 
 /**
- * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program.
- * @param {{ out?: string, watch?: boolean, onBuilt?: () => void }} [options]
+ * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program. While
+ * watching, it answers after the first builds and then tells which part was built again.
+ * @param {{ out?: string, watch?: boolean, onBuilt?: (part: string) => void }} [options]
  */
 export async function build({ out = join(root, "build"), watch = false, onBuilt } = {}) {
-  const { build: run } = await import("vite");
+  const vite = await import("vite");
   const pages = join(root, "entry");
-  const common = /** @type {const} */ ({ configFile: false, logLevel: watch ? "info" : "warn", clearScreen: false });
-  const output = { emptyOutDir: true, sourcemap: true, watch: watch ? {} : null, reportCompressedSize: false };
-  const notify = { name: "notify", closeBundle: () => onBuilt?.() };
+  const names = [...readdirSync(pages).filter((name) => name.endsWith(".html")), "gallery.html"];
+  const input = names.map((name) => join(pages, name));
+  const script = join(root, "dev/host/page/host.ts");
+  /** @type {Record<string, import("vite").InlineConfig>} */
+  const parts = {
+    client: {
+      root: pages,
+      base: "./",
+      plugins: [gallery(join(pages, "gallery.html"))],
+      build: { target: "es2022", modulePreload: { polyfill: false }, rolldownOptions: { input } },
+    },
+    page: {
+      build: {
+        target: "es2022",
+        lib: { entry: script, formats: ["iife"], name: "QVHostScript", fileName: () => "host.js" },
+      },
+    },
+    host: { build: { ssr: join(root, "dev/host/main.ts"), target: "node20" } },
+  };
+  for (const [part, config] of Object.entries(parts)) {
+    const result = await vite.build({
+      root,
+      configFile: false,
+      publicDir: false,
+      logLevel: "warn",
+      ...config,
+      build: {
+        emptyOutDir: true,
+        sourcemap: true,
+        reportCompressedSize: false,
+        watch: watch ? {} : null,
+        outDir: join(out, part),
+        ...config.build,
+      },
+    });
+    if ("on" in result) await watched(result, () => onBuilt?.(part));
+  }
+}
 
-  await run({
-    ...common,
-    root: pages,
-    base: "./",
-    publicDir: false,
-    plugins: [notify],
-    build: {
-      ...output,
-      outDir: join(out, "client"),
-      target: "es2022",
-      modulePreload: { polyfill: false },
-      rolldownOptions: {
-        input: readdirSync(pages)
-          .filter((name) => name.endsWith(".html"))
-          .map((name) => join(pages, name)),
-      },
-    },
-  });
-  await run({
-    ...common,
-    root,
-    publicDir: false,
-    build: {
-      ...output,
-      outDir: join(out, "page"),
-      target: "es2022",
-      lib: {
-        entry: join(root, "dev/host/page/host.ts"),
-        formats: ["iife"],
-        name: "QVHostScript",
-        fileName: () => "host.js",
-      },
-    },
-  });
-  await run({
-    ...common,
-    root,
-    publicDir: false,
-    build: { ...output, outDir: join(out, "host"), ssr: join(root, "dev/host/main.ts"), target: "node20" },
-  });
+/**
+ * Waits for the first build of a watcher, and reports the later ones.
+ * @param {import("vite").Rolldown.RolldownWatcher} watcher @param {() => void} onBuilt
+ */
+function watched(watcher, onBuilt) {
+  return /** @type {Promise<void>} */ (
+    new Promise((resolve) => {
+      let isFirst = true;
+      watcher.on("event", (event) => {
+        if (event.code === "ERROR") console.error(event.error.message);
+        if (event.code !== "END") return;
+        if (isFirst) resolve();
+        else onBuilt();
+        isFirst = false;
+      });
+    })
+  );
+}
+
+/**
+ * Builds the gallery of dev/gallery as if its page stood among the entry pages, whose scripts it shares.
+ * @param {string} page
+ */
+function gallery(page) {
+  return {
+    name: "gallery",
+    /** @param {string} id */
+    resolveId: (id) => (id === page ? id : null),
+    /** @param {string} id */
+    load: (id) => (id === page ? readFileSync(join(root, "dev/gallery/gallery.html"), "utf8") : null),
+  };
 }
 
 /** Builds the client below the screen into one script, as Node.js runs it in a context of its own. */

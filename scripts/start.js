@@ -6,13 +6,39 @@ installPackages();
 const watch = process.argv.includes("--watch");
 const { build } = await import("./build.js");
 
-/** @type {import("node:child_process").ChildProcess | undefined} */
-let host;
-await build({ watch, onBuilt: () => host?.send?.("reload") });
-
-host = spawn(process.execPath, ["--enable-source-maps", join(root, "build/host/main.js")], {
-  cwd: root,
-  stdio: ["ignore", "inherit", "inherit", "ipc"],
+await build({
+  watch,
+  onBuilt: (part) => {
+    if (part === "host") host.kill("SIGTERM");
+    else host.send("reload");
+  },
 });
-for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) process.on(signal, () => host?.kill("SIGTERM"));
-host.on("exit", (code) => process.exit(code ?? 0));
+
+let isStopping = false;
+let port = process.env.PORT;
+let host = startHost();
+
+/** Starts the host's program; one that was ended for a newer build is started again. */
+function startHost() {
+  const program = join(root, "build/host/main.js");
+  const started = spawn(process.execPath, ["--enable-source-maps", program], {
+    cwd: root,
+    env: { ...process.env, PORT: port },
+    stdio: ["ignore", "inherit", "inherit", "ipc"],
+  });
+  started.on("message", (taken) => {
+    port = String(taken);
+  });
+  started.on("exit", (code) => {
+    if (watch && !isStopping && code === 0) host = startHost();
+    else process.exit(code ?? 0);
+  });
+  return started;
+}
+
+for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) {
+  process.on(signal, () => {
+    isStopping = true;
+    host.kill("SIGTERM");
+  });
+}

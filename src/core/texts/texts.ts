@@ -1,0 +1,31 @@
+import { root } from "#toolkit/classes/registry";
+import { formatText } from "#toolkit/text/format";
+import type english from "../../../resources/texts/en-GB.json";
+
+/** The keys of all texts; each culture's table holds every one. */
+export type TextKey = keyof typeof english;
+export type TextTable = Record<string, string | number | undefined>;
+
+/**
+ * The texts of the cultures applied so far, by key; empty until the first is applied. Scripts read the same table. It
+ * has no prototype: a key such as "constructor" finds nothing.
+ */
+export const texts: TextTable = Object.create(null);
+root.LS = texts;
+root.LocalizableStrings = texts;
+(globalThis as Record<string, unknown>).LocalizableStrings = texts;
+
+/** The text under a key, its places "{0}", "{1}" filled when arguments are given; none when no culture is applied yet. */
+export function text(key: TextKey, ...args: readonly unknown[]): string {
+  return args.length > 0 ? formatText(findText(key), ...args) : (findText(key) ?? "");
+}
+
+/** The text under a key that configuration gave, or none. */
+export function findText(key: string): string | undefined {
+  return texts[key]?.toString();
+}
+
+/** Sets the entries of a culture's table; entries that it lacks stay. */
+export function applyTexts(table: Readonly<TextTable>): void {
+  Object.assign(texts, table);
+}

@@ -1,0 +1,12 @@
+import { service } from "#toolkit/classes/service";
+
+/** The two passwords of the installation, by the columns that stand for them in the settings row. */
+export type SecretName = "Password" | "ClientCertificatePassword";
+
+/** The device's protected storage, the only place where passwords outlive the script context. */
+export interface SecretStore {
+  /** Keeps a password; an empty one erases its entry. */
+  write(name: SecretName, value: string | null): void;
+}
+
+export const secretStore = service<SecretStore>("Quovane.core.SecretStore", { write: () => {} });

@@ -1,0 +1,6 @@
+const references: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&#39;" };
+
+/** Writes a text so that markup shows it as it is, also between quotes of either kind. */
+export function encodeHtml(text: unknown): string {
+  return String(text ?? "").replace(/[&<>"']/g, (character) => references[character] as string);
+}

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
+import { resources } from "./resources.js";
 
 /**
  * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program. While
@@ -19,7 +20,7 @@ export async function build({ out = join(root, "build"), watch = false, onBuilt 
     client: {
       root: pages,
       base: "./",
-      plugins: [gallery(join(pages, "gallery.html"))],
+      plugins: [gallery(join(pages, "gallery.html")), resources()],
       build: { target: "es2022", modulePreload: { polyfill: false }, rolldownOptions: { input } },
     },
     page: {

@@ -6,6 +6,7 @@ import type { Environment } from "#toolkit/environment";
 import { Device, type Page } from "../dev/host/device";
 import type { ToPage } from "../dev/host/protocol";
 import { buildScript } from "../scripts/build.js";
+import { resourceFile } from "../scripts/resources.js";
 import type { TestClock } from "./clock";
 
 let script: Promise<vm.Script> | undefined;
@@ -28,6 +29,10 @@ const globals = {
   Request,
   Response,
   Blob,
+};
+
+const noNetwork = async (address: string): Promise<Response> => {
+  throw new TypeError(`No network: ${address}`);
 };
 
 export interface ScriptOptions {
@@ -76,6 +81,11 @@ export class ScriptContext {
         if (this.isAlive) void this.page.call({ id, service, action, args: JSON.parse(JSON.stringify(args)) });
       },
       ...environment,
+      fetch: async (address, request) => {
+        const [, culture] = /\/resources\/([\w-]+)\.js$/.exec(address) ?? [];
+        if (culture) return new Response(resourceFile(culture));
+        return (environment?.fetch ?? noNetwork)(address, request);
+      },
     };
     this.context = vm.createContext({ ...globals, QVEnvironment: parts });
     this.page = device.connect(page, (message) => setImmediate(() => this.receive(message)));

@@ -6,8 +6,8 @@ export type Published = AnyClass | object;
 interface ClassRecord {
   readonly name: string;
   readonly also: readonly string[];
-  /** Statics that a subclass doesn't take over. */
-  readonly ownStatics: ReadonlySet<string>;
+  /** Statics that a subclass doesn't take over, each with what makes its first value. */
+  readonly ownStatics: ReadonlyMap<string, (() => unknown) | undefined>;
 }
 
 const byName = new Map<string, Published>();
@@ -28,7 +28,8 @@ export interface Names {
   readonly also?: readonly string[];
   /** The component, proxy or other type name under which configurations ask for it. */
   readonly type?: string;
-  readonly ownStatics?: readonly string[];
+  /** Statics that subclasses don't take over: their names, or a record that makes each class's first values. */
+  readonly ownStatics?: readonly string[] | Readonly<Record<string, () => unknown>>;
 }
 
 /** Enters a class under its names; a taken name goes to the new class. */
@@ -41,11 +42,12 @@ export function register(cls: AnyClass, name: string, names: Names): void {
 /** Tells a class its names and gives it the statics that it doesn't inherit. */
 export function describe(cls: AnyClass, name: string, { also = [], ownStatics = [] }: Names): void {
   const parent = publishedBase(cls);
-  const inherited = parent ? (records.get(parent)?.ownStatics ?? []) : [];
-  const own = new Set([...inherited, ...ownStatics]);
+  const own = new Map(parent && records.get(parent)?.ownStatics);
+  if (Array.isArray(ownStatics)) for (const key of ownStatics) own.set(key, own.get(key));
+  else for (const [key, make] of Object.entries(ownStatics)) own.set(key, make);
   records.set(cls, { name, also, ownStatics: own });
-  for (const key of own)
-    if (!Object.hasOwn(cls, key) && !declaresStatic(cls, parent, key)) setStatic(cls, key, undefined);
+  for (const [key, make] of own)
+    if (!Object.hasOwn(cls, key) && !declaresStatic(cls, parent, key)) setStatic(cls, key, make?.());
   if (parent) {
     const known = subclasses.get(parent) ?? new Set();
     subclasses.set(parent, known.add(cls));

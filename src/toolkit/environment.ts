@@ -23,6 +23,13 @@ export interface Environment {
   readonly address: string;
   /** Replaces the fragment of the page's address, which adds an entry to the browser's history. */
   setFragment(fragment: string): void;
+  /** Leaves the page for another address, or loads it again: either ends this script context. */
+  leaveFor(address: string): void;
+  reload(): void;
+  /** Opens an address in a window of its own, which can't reach this one. */
+  openWindow(address: string): void;
+  /** Whether the browser takes itself to be connected. */
+  readonly isOnline: boolean;
   callHost: HostCall;
   /** Raises the device's events: "deviceready", "pause", "resume", "online", "offline", "backbutton". */
   readonly deviceEvents: EventTarget;
@@ -35,8 +42,9 @@ export interface Environment {
 
 type Globals = {
   document?: EventTarget;
-  navigator?: { language?: string; userAgent?: string };
-  location?: { href: string; hash: string };
+  navigator?: { language?: string; userAgent?: string; onLine?: boolean };
+  location?: { href: string; hash: string; reload(): void };
+  open?: (address: string, target: string, features: string) => unknown;
   requestAnimationFrame?: (work: (time: number) => void) => number;
   cancelAnimationFrame?: (frame: number) => void;
   reportError?: (error: unknown) => void;
@@ -64,6 +72,16 @@ const platform: Environment = {
   },
   setFragment: (fragment) => {
     if (globals.location) globals.location.hash = fragment;
+  },
+  leaveFor: (address) => {
+    if (globals.location) globals.location.href = address;
+  },
+  reload: () => globals.location?.reload(),
+  openWindow: (address) => {
+    globals.open?.(address, "_blank", "noopener");
+  },
+  get isOnline() {
+    return globals.navigator?.onLine ?? true;
   },
   callHost: (success, failure, service, action, args) => {
     if (globals.QVHost) globals.QVHost.call(success, failure, service, action, args);

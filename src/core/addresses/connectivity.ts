@@ -1,0 +1,52 @@
+import { text } from "#core/texts/texts";
+import { service } from "#toolkit/classes/service";
+
+interface AddressCheck {
+  url: string;
+  success(url: string): void;
+  failure(exception?: unknown): void;
+}
+
+const applicationInfo = service<{ validateUrl(config: AddressCheck): void }>("Quovane.ApplicationInfo", {
+  validateUrl: ({ failure }) => failure(),
+});
+const connection = service<{ isOnline(): boolean; isConnected(callback: (isConnected: boolean) => void): void }>(
+  "Quovane.Connection",
+  { isOnline: () => false, isConnected: (callback) => callback(false) },
+);
+const messageBox = service<{ showMessage(message: string): void }>("Quovane.MessageBox", { showMessage: () => {} });
+
+interface Reachability {
+  url: string;
+  /** Gets the address that answered, or the given one with what the check failed with. */
+  callback: (isReachable: boolean, url: string, exception?: unknown) => void;
+  scope?: unknown;
+}
+
+export function isUrlReachable({ url, callback, scope }: Reachability): void {
+  applicationInfo().validateUrl({
+    url,
+    success: (answering) => callback.call(scope, true, answering),
+    failure: (exception) => callback.call(scope, false, url, exception),
+  });
+}
+
+/** Tells the user when there is no connection. With a callback it asks the device; else it answers what is known. */
+export function checkConnection(): boolean;
+export function checkConnection(callback: (isConnected: boolean) => void, scope?: unknown): void;
+export function checkConnection(callback?: (isConnected: boolean) => void, scope?: unknown): boolean | undefined {
+  if (typeof callback !== "function") {
+    const isOnline = connection().isOnline();
+    handleInternetAvailability(isOnline);
+    return isOnline;
+  }
+  connection().isConnected((isConnected) => {
+    handleInternetAvailability(isConnected);
+    callback.call(scope, isConnected);
+  });
+  return undefined;
+}
+
+export function handleInternetAvailability(isAvailable: boolean): void {
+  if (!isAvailable) messageBox().showMessage(text("Sys.Exception.NoInternetConnection.Message"));
+}

@@ -1,0 +1,66 @@
+import { platform } from "#core/platform/platform";
+import { system } from "#core/platform/system";
+import { service } from "#toolkit/classes/service";
+import { environment } from "#toolkit/environment";
+
+/** Stops the work on the local database and closes it; whoever closes leaves the page after that. */
+const application = service<{ close(callback: () => void): void }>("Quovane.Application", {
+  close: (callback) => callback(),
+});
+
+/** Goes to another entry page. The query goes along, so that the platform stays the same. */
+export function redirectToPage(to: string, hash?: string): void {
+  application().close(() => {
+    const { search } = new URL(environment.address);
+    environment.leaveFor(to + search + (hash ? `#${hash}` : ""));
+  });
+}
+
+export function reloadPage(): void {
+  application().close(() => environment.reload());
+}
+
+const reloadDelay = 500;
+
+export function reloadPageWithDelay(): void {
+  environment.setTimeout(reloadPage, reloadDelay);
+}
+
+/** Addresses that would run as scripts with the application's own rights. */
+const scriptSchemes = new Set(["javascript:", "data:", "vbscript:"]);
+
+function runsScript(address: string): boolean {
+  return URL.canParse(address) && scriptSchemes.has(new URL(address).protocol);
+}
+
+/** Hands an address to the device: a web page, a map, a telephone number. */
+export function openUrl(url: string, inNewWindow?: boolean): void {
+  if (runsScript(url)) return;
+  const isExternal = Boolean(inNewWindow);
+  if (platform.isAndroid || (isExternal && !platform.isWebKit)) {
+    environment.callHost(null, null, "QVApplication", "openAddress", [url, isExternal]);
+  } else if (isExternal) environment.openWindow(url);
+  else environment.leaveFor(url);
+}
+
+/** Settings: where each system searches a map; the text searched for follows. */
+const mapPrefixes: Record<string, string> = {
+  Android: "geo:0,0?q=",
+  iOS: "https://maps.apple.com/?q=",
+};
+const mapPrefix = mapPrefixes[system.name] ?? "https://maps.google.com/maps?q=";
+
+export function getMapPrefix(): string {
+  return mapPrefix;
+}
+
+/** Keeps what a telephone can dial. */
+export function parsePhoneNumber(phoneNumber: string): string {
+  return phoneNumber.replace(/[^+\d,;*#]/g, "");
+}
+
+export function callByPhone(phoneNumber: string): void {
+  if (platform.isWebKit) return;
+  // In an address "#" would begin a fragment, which is never dialled.
+  openUrl(`tel:${parsePhoneNumber(phoneNumber).replaceAll("#", "%23")}`, true);
+}

@@ -1,4 +1,5 @@
 import { environment } from "../environment";
+import { fromWallClock, wallClock } from "../wallClock";
 import { dateNames } from "./dateNames";
 
 /** Parts of a date that a text gave; `offset` is in minutes, east of UTC positive. */
@@ -158,15 +159,8 @@ function dateOf({ afternoon, offset, ...parts }: Parts): Date | null {
   const { minute = 0, second = 0 } = parts;
   let { hour = 0 } = parts;
   if (afternoon !== undefined) hour = (hour % 12) + (afternoon ? 12 : 0);
-  // A date made of UTC parts tells whether the day and the hour exist, whatever the clock changes here.
-  const instant = new Date(0);
-  instant.setUTCFullYear(year, month, day);
-  instant.setUTCHours(hour, minute, second);
-  if (instant.getUTCMonth() !== month || instant.getUTCDate() !== day) return null;
-  if (hour > 23 || minute > 59 || second > 59) return null;
-  if (offset !== undefined) return new Date(instant.getTime() - offset * 60_000);
-  const date = new Date(0);
-  date.setFullYear(year, month, day);
-  date.setHours(hour, minute, second, 0);
-  return date;
+  const wall = wallClock(year, month, day, hour, minute, second);
+  const exists = wall.getUTCMonth() === month && wall.getUTCDate() === day && wall.getUTCHours() === hour;
+  if (!exists || minute > 59 || second > 59) return null;
+  return offset === undefined ? fromWallClock(wall) : new Date(wall.getTime() - offset * 60_000);
 }

@@ -1,0 +1,79 @@
+import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { isDate } from "#toolkit/objects";
+import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
+
+export type DateUnit = keyof typeof lengths | "month" | "year";
+
+const second = 1000;
+const day = 86_400 * second;
+const lengths = { millisecond: 1, second, minute: 60 * second, hour: 3600 * second, day, week: 7 * day };
+
+function isEmpty(value: unknown): boolean {
+  return value === null || value === undefined || value === "";
+}
+
+/** Records without a date hold none, or one of the years up to 1901. */
+export function isEmptyDate(value: unknown): boolean {
+  return isEmpty(value) || (isDate(value) && value.getFullYear() <= 1901);
+}
+
+export function isEmptyTime(value: unknown): boolean {
+  return isEmpty(value);
+}
+
+export function isEmptyByColumnType(value: unknown, type: ColumnType): boolean {
+  return type === ColumnTypes.date || type === ColumnTypes.datetime ? isEmptyDate(value) : isEmpty(value);
+}
+
+/** Whether two dates are the same day here. */
+export function areDatesEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
+  return Boolean(a && b) && a?.toDateString() === b?.toDateString();
+}
+
+/** Whether two dates are the same moment. */
+export function areEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
+  return a && b ? a.getTime() === b.getTime() : (a ?? null) === (b ?? null);
+}
+
+/**
+ * Moves a date. Days and longer units keep the time that the clock shows, shorter ones count the time that passes; a month
+ * that lacks the day ends on its last one.
+ */
+export function add(date: Date, unit: DateUnit, amount: number): Date {
+  if (!amount) return new Date(date);
+  if (unit === "month" || unit === "year") return fromWallClock(shift(toWallClock(date), unit, amount));
+  const length = lengths[unit];
+  if (!length) return new Date(date);
+  if (length < day) return new Date(date.getTime() + amount * length);
+  return fromWallClock(new Date(toWallClock(date).getTime() + amount * length));
+}
+
+/** Moves a wall clock by months or years. */
+function shift(wall: Date, unit: "month" | "year", amount: number): Date {
+  const moved = new Date(wall);
+  if (unit === "year") {
+    moved.setUTCFullYear(wall.getUTCFullYear() + amount);
+    return moved;
+  }
+  const month = wall.getUTCMonth() + amount;
+  moved.setUTCFullYear(
+    wall.getUTCFullYear(),
+    month,
+    Math.min(wall.getUTCDate(), daysInMonth(month, wall.getUTCFullYear())),
+  );
+  return moved;
+}
+
+/** The whole units from one date to another, as the clock shows them: a clock change between them doesn't count. */
+export function diff(first: Date, second: Date, unit: DateUnit): number {
+  const [from, to] = [toWallClock(first), toWallClock(second)];
+  if (unit !== "month" && unit !== "year") return Math.floor((to.getTime() - from.getTime()) / lengths[unit]);
+  const years = to.getUTCFullYear() - from.getUTCFullYear();
+  const count = unit === "year" ? years : years * 12 + to.getUTCMonth() - from.getUTCMonth();
+  return shift(from, unit, count) > to ? count - 1 : count;
+}
+
+/** The number of days of a month, counted from 0; beyond 11 it is one of the next year. */
+export function daysInMonth(month: number, year: number): number {
+  return wallClock(year, month + 1, 0).getUTCDate();
+}

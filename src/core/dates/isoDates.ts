@@ -1,0 +1,62 @@
+import { environment } from "#toolkit/environment";
+import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
+
+const iso =
+  /^(\d{4})(?:-(\d\d))?(?:-(\d\d))?(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?)?(?:(Z)|([+-])(\d\d):?(\d\d))?$/;
+
+/**
+ * Reads an ISO 8601 text. Missing parts of the date are today's, those of the time 0; without a zone the time is local.
+ */
+export function parseDateValue(text: unknown): Date | null {
+  const match = typeof text === "string" ? iso.exec(text) : null;
+  if (!match) return null;
+  const today = new Date(environment.now());
+  const [, year, month, date, hours = 0, minutes = 0, seconds = 0, fraction = "", utc, sign, ...offset] = match;
+  const monthIndex = month ? Number(month) - 1 : today.getMonth();
+  const day = date ? Number(date) : Math.min(today.getDate(), wallClock(Number(year), monthIndex + 1, 0).getUTCDate());
+  const milliseconds = Number(fraction.slice(0, 3).padEnd(3, "0"));
+  const [hour, minute, second] = [Number(hours), Number(minutes), Number(seconds)];
+  const wall = wallClock(Number(year), monthIndex, day, hour, minute, second, milliseconds);
+  const exists = wall.getUTCMonth() === monthIndex && wall.getUTCDate() === day && wall.getUTCHours() === hour;
+  if (!exists || minute > 59 || second > 59) return null;
+  if (!utc && !sign) return fromWallClock(wall);
+  const east = (Number(offset[0] ?? 0) * 60 + Number(offset[1] ?? 0)) * (sign === "-" ? -1 : 1);
+  return new Date(wall.getTime() - east * 60_000);
+}
+
+/** Whether a date and time with milliseconds stands anywhere in a text. */
+export function isISODate(text: unknown): boolean {
+  return /\d{4}-\d\d-\d\d[T ]\d\d:\d\d:\d\d\.\d{3}/.test(String(text));
+}
+
+/** The wall clock of a text of up to seven numbers, from the year to the milliseconds; its zone counts for nothing. */
+export function readWallClock(text: string): Date {
+  const [year, month, day, hours, minutes, seconds, fraction] = text.split(/[- :T.Z+]/);
+  const milliseconds = Number(fraction?.slice(0, 3) ?? 0);
+  return wallClock(
+    Number(year),
+    Number(month || 1) - 1,
+    Number(day || 1),
+    Number(hours ?? 0),
+    Number(minutes ?? 0),
+    Number(seconds ?? 0),
+    milliseconds,
+  );
+}
+
+/** What texts said whose time a clock change skips here: the local date can't show it. */
+const skipped = new WeakMap<Date, Date>();
+
+/** The local date with the numbers of a text, whatever zone it names. */
+export function convertISOStringToDate(text: string | null | undefined): Date | null {
+  if (!text) return null;
+  const wall = readWallClock(text);
+  const date = fromWallClock(wall);
+  if (toWallClock(date).getTime() !== wall.getTime()) skipped.set(date, wall);
+  return date;
+}
+
+/** The moment whose UTC time is what the date shows here. */
+export function convertDateToCurrentTimeZone(date: Date | null | undefined): Date | null {
+  return date ? new Date(skipped.get(date) ?? toWallClock(date)) : null;
+}

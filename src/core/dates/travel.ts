@@ -1,0 +1,63 @@
+import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { formatDate } from "#toolkit/text/dates";
+import { fromWallClock, toWallClock } from "#toolkit/wallClock";
+import { parseDateValue, readWallClock } from "./isoDates";
+import { getFormattedTimezoneOffset } from "./zones";
+
+/**
+ * Every form in which a date leaves the client and comes back. A date-time is a moment; a date or a time is what the clock
+ * shows, wherever the device is.
+ */
+
+/** As the local database stores it: "2020-05-01 09:30:00.000Z". */
+export function writeSqlDate(date: Date, type: ColumnType): string {
+  return (type === ColumnTypes.datetime ? date : toWallClock(date)).toISOString().replace("T", " ");
+}
+
+export function readSqlDate(text: string, type: ColumnType): Date {
+  const wall = readWallClock(text);
+  return type === ColumnTypes.datetime ? wall : fromWallClock(wall);
+}
+
+/** As the data service has it: "2020-05-01T09:30:00.000Z". */
+export function writeServiceDate(date: Date, type: number): string {
+  return (type === DataValueType.DateTime ? date : toWallClock(date)).toISOString();
+}
+
+export function readServiceDate(text: string, type: number): Date | null {
+  const local = text.replace(/Z$/, "");
+  return parseDateValue(type === DataValueType.DateTime ? `${local}Z` : local);
+}
+
+/** A moment as OData takes it: what the clock shows here, and its offset. */
+export function writeODataMoment(date: Date): string {
+  return `${withoutZone(toWallClock(date))}${getFormattedTimezoneOffset(date)}`;
+}
+
+/** A moment in a filter of OData: in UTC it has no zone. */
+export function writeODataFilterDate(date: Date, isUtc: boolean): string {
+  return isUtc ? withoutZone(date) : writeODataMoment(date);
+}
+
+function withoutZone(date: Date): string {
+  return date.toISOString().replace(/(\.000)?Z$/, "");
+}
+
+/** A column's value as OData takes it. When the application works in UTC, dates and times stand for themselves. */
+export function writeODataDate(date: Date, type: ColumnType, isUtc: boolean): string {
+  if (!isUtc || type === ColumnTypes.datetime) return writeODataMoment(date);
+  return formatDate(date, type === ColumnTypes.date ? "Y-m-d\\T00:00:00+00:00" : "Y-m-d\\TH:i:00+00:00");
+}
+
+/**
+ * A column's value as OData gives it: "/Date(1367402400000)/" or an ISO 8601 text. A date is the day that its UTC parts
+ * name, wherever the device is; so is a date-time when the application doesn't work in UTC.
+ */
+export function readODataDate(text: string, type: ColumnType, isUtc: boolean): Date | null {
+  const isMoment = type === ColumnTypes.datetime && isUtc;
+  if (text.includes("/")) {
+    const moment = new Date(Number.parseInt(text.slice(6), 10));
+    return isMoment ? moment : fromWallClock(moment);
+  }
+  return isMoment || type === ColumnTypes.time ? parseDateValue(text) : fromWallClock(readWallClock(text));
+}

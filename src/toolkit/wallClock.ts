@@ -1,0 +1,32 @@
+/**
+ * A wall clock is a date whose UTC parts are the local parts of another: with it, days and months can be counted as if no
+ * clock were ever changed.
+ */
+export function toWallClock(date: Date): Date {
+  const [hours, minutes, seconds] = [date.getHours(), date.getMinutes(), date.getSeconds()];
+  return wallClock(
+    date.getFullYear(),
+    date.getMonth(),
+    date.getDate(),
+    hours,
+    minutes,
+    seconds,
+    date.getMilliseconds(),
+  );
+}
+
+/** The moment at which clocks here show that time; where they skip it, the time after the change. */
+export function fromWallClock(wall: Date): Date {
+  const date = new Date(0);
+  date.setFullYear(wall.getUTCFullYear(), wall.getUTCMonth(), wall.getUTCDate());
+  date.setHours(wall.getUTCHours(), wall.getUTCMinutes(), wall.getUTCSeconds(), wall.getUTCMilliseconds());
+  return date;
+}
+
+/** A wall clock from its parts; they may run over into larger ones, and months count from 0. */
+export function wallClock(year: number, month = 0, day = 1, hours = 0, minutes = 0, seconds = 0, ms = 0): Date {
+  const wall = new Date(0);
+  wall.setUTCFullYear(year, month, day);
+  wall.setUTCHours(hours, minutes, seconds, ms);
+  return wall;
+}

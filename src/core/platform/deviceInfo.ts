@@ -5,8 +5,6 @@ export interface DeviceInfo {
   model: string;
   system: string;
   version: string;
-  /** The screen's orientation type, such as "portrait-primary". */
-  orientation?: string;
 }
 
 /** Known from the moment the device is ready; none in a plain browser. */

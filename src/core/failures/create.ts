@@ -1,0 +1,31 @@
+import { DBSystemErrorMessageRegExpRule, valueNamed } from "#core/vocabulary/enums";
+import { createByName, namespace, root } from "#toolkit/classes/registry";
+import { Exception } from "./exception";
+import { stackTrace } from "./stackTrace";
+
+/** Makes an exception by the name of its class, with the current call stack unless the configuration has one. */
+export function createException(name: string, config: Record<string, unknown> = {}): Exception {
+  config.stackTrace ??= stackTrace.getStackTrace().slice(1);
+  return createByName<Exception>(name, config);
+}
+
+export function createDefaultException(config?: Record<string, unknown>): Exception {
+  return createException("Quovane.Exception", config);
+}
+
+/** Turns an error of the script engine into an exception. */
+export function createExceptionByError(error: { message?: string; stack?: string }): Exception {
+  return Exception.create({
+    message: error.message,
+    stackTrace: stackTrace.formatStackTraceMessages(error.stack),
+  });
+}
+
+/** Whether a message of the server tells of this kind of database error. */
+export function checkDbSystemError(error: string, message: string): boolean {
+  const rule = valueNamed(DBSystemErrorMessageRegExpRule, error);
+  return rule !== undefined && new RegExp(rule).test(message);
+}
+
+Object.assign(root, { createException, createDefaultException, createExceptionByError });
+Object.assign(namespace("Quovane.util"), { createException, checkDbSystemError });

@@ -1,0 +1,96 @@
+import { writeSqlDate } from "#core/dates/travel";
+import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { isDate, isPlainObject } from "#toolkit/objects";
+
+export interface LiteralConfig {
+  value: unknown;
+  type?: ColumnType | null;
+  /** False gives a text without its quotes, for a pattern that is quoted as a whole. */
+  encloseWithQuotes?: boolean;
+}
+
+interface ModelRecord {
+  getPrimaryColumnValue(): unknown;
+}
+
+export function isModelRecord(value: unknown): value is ModelRecord {
+  return typeof value === "object" && value !== null && (value as { isModel?: unknown }).isModel === true;
+}
+
+/**
+ * Writes values as statements hold them, which is also how the local database stores them. Only numbers stand without
+ * quotes: whatever else a value is, it can't leave its place in the statement.
+ */
+class ValueToSqlValueConverter extends Base {
+  readonly nullValue = "NULL";
+
+  convert(config: LiteralConfig): string | number;
+  convert(value: unknown, type?: ColumnType | null): string | number;
+  convert(...given: [LiteralConfig] | [value: unknown, type?: ColumnType | null]): string | number {
+    const { value, type, encloseWithQuotes } =
+      given.length === 1 && isPlainObject(given[0]) ? (given[0] as unknown as LiteralConfig) : toConfig(given);
+    if (value === null || value === undefined) return this.nullValue;
+    switch (type) {
+      case ColumnTypes.string:
+        return this.encodeString(String(value), encloseWithQuotes !== false);
+      case ColumnTypes.lookup:
+      case ColumnTypes.guid:
+        return this.encodeIdentifier(value);
+      case ColumnTypes.date:
+      case ColumnTypes.time:
+      case ColumnTypes.datetime:
+        return isDate(value) ? this.encodeDate(value, type) : this.encodeString(String(value), true);
+      case ColumnTypes.bool:
+        return value ? "1" : "0";
+      case ColumnTypes.number:
+      case ColumnTypes.decimal:
+        return this.encodeNumber(value);
+      case ColumnTypes.image:
+      case ColumnTypes.binary:
+        return this.encodeString(encodeURIComponent(String(value)), true);
+      default:
+        return this.encodeUntyped(value);
+    }
+  }
+
+  encodeString(text: string, encloseWithQuotes?: boolean): string {
+    const escaped = text.includes("'") ? text.replaceAll("'", "''") : text;
+    return encloseWithQuotes ? `'${escaped}'` : escaped;
+  }
+
+  /** The moment as ISO 8601 text in UTC, with a blank for its "T". */
+  encodeDateTime(date: Date): string {
+    return writeSqlDate(date, ColumnTypes.datetime);
+  }
+
+  private encodeDate(date: Date, type: ColumnType): string {
+    return Number.isNaN(date.getTime()) ? this.nullValue : `'${writeSqlDate(date, type)}'`;
+  }
+
+  /** A record stands for its identifier. */
+  private encodeIdentifier(value: unknown): string {
+    const id = isModelRecord(value) ? value.getPrimaryColumnValue() : value;
+    return id === null || id === undefined ? this.nullValue : this.encodeString(String(id).toLowerCase(), true);
+  }
+
+  private encodeNumber(value: unknown): string | number {
+    const isBlank = typeof value === "string" && value.trim() === "";
+    const number =
+      typeof value === "number" ? value : typeof value === "object" || isBlank ? Number.NaN : Number(value);
+    return Number.isFinite(number) ? number : this.nullValue;
+  }
+
+  private encodeUntyped(value: unknown): string | number {
+    if (typeof value === "number" || typeof value === "boolean") return this.encodeNumber(value);
+    if (isModelRecord(value)) return this.encodeIdentifier(value);
+    return isDate(value) ? this.encodeDate(value, ColumnTypes.datetime) : this.encodeString(String(value), true);
+  }
+}
+
+function toConfig([value, type]: [value?: unknown, type?: ColumnType | null]): LiteralConfig {
+  return { value, type };
+}
+
+export const sqlValues = singleton(ValueToSqlValueConverter, "Quovane.Sql.ValueToSqlValueConverter");

@@ -183,7 +183,8 @@ function sortedValue(item: unknown, { property = "" }: { property?: string }): u
   return record.isModel && record.get ? record.get(property) : record[property];
 }
 
-function compareValues(a: unknown, b: unknown): number {
+/** The natural order of two values. */
+export function compareValues(a: unknown, b: unknown): number {
   const [left, right] = [a as number, b as number];
   return left > right ? 1 : left < right ? -1 : 0;
 }

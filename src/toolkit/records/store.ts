@@ -1,0 +1,151 @@
+import { run } from "../answer";
+import { options } from "../classes/options";
+import { published } from "../classes/publish";
+import { createByName } from "../classes/registry";
+import type { Operation, OperationConfig } from "./operation";
+import { createProxy, type DataProxy } from "./proxy";
+import type { RecordModel } from "./record";
+import { RecordList } from "./recordList";
+
+export type LoadCallback = (records: RecordModel[], operation: Operation, successful: boolean) => void;
+
+export interface LoadConfig extends OperationConfig {
+  callback?: LoadCallback | null;
+  scope?: unknown;
+}
+
+/**
+ * A list of records that reads them page by page through a proxy. Further events: "beforeload" (store, operation), where
+ * false cancels; "beforerefresh" (store, records read, records held), where false keeps those held; "load" (store,
+ * records, successful, operation).
+ */
+@published("Quovane.Store")
+export class Store extends options(RecordList, {
+  proxy: null as DataProxy | null,
+  /** -1 reads all records in one page. */
+  pageSize: 25,
+  autoLoad: false,
+  /** Whether a page read takes the place of the records held. */
+  clearOnPageLoad: true,
+  remoteFilter: false,
+  remoteSort: false,
+  remoteGroup: false,
+  filters: null as unknown,
+  params: {} as Record<string, unknown>,
+  operationClassName: "Quovane.Operation",
+  /** Whether a list that shows the store ends it with itself. */
+  autoDestroy: false,
+}) {
+  currentPage = 1;
+  private totalCount = 0;
+  private isRead = false;
+  private loadsRunning = 0;
+  private loadsStarted = 0;
+  /** The newest load whose answer replaced the records: what was asked before it comes too late. */
+  private shownLoad = 0;
+
+  override construct(config: Record<string, unknown>): void {
+    super.construct(config);
+    if (this.autoLoad) this.load();
+  }
+
+  /** Takes a proxy, or the type name of one to be made. */
+  protected applyProxy(proxy: DataProxy | string | null): DataProxy | null {
+    return typeof proxy === "string" ? createProxy(proxy, this.getModel()) : proxy;
+  }
+
+  getProxy(): DataProxy | null {
+    return (this.readOption("proxy") as DataProxy | null) ?? this.getModel()?.getProxy() ?? null;
+  }
+
+  protected override isOrdered(): boolean {
+    return (this.isSorted() && !this.remoteSort) || (this.isGrouped() && !this.remoteGroup);
+  }
+
+  load(config: LoadConfig | LoadCallback = {}, scope?: unknown): void {
+    const given = typeof config === "function" ? { callback: config, scope: scope ?? this } : { ...config };
+    if (scope !== undefined) given.scope = scope;
+    const operation = this.createOperation(this.getLoadOperationConfig(given));
+    if (!this.fire("beforeload", this, operation)) return;
+    this.loadsRunning++;
+    this.loadProxy(operation);
+  }
+
+  loadPage(page: number, config: LoadConfig = {}, scope?: unknown): void {
+    this.currentPage = page;
+    const paging = { page, start: (page - 1) * this.pageSize, limit: this.pageSize, addRecords: !this.clearOnPageLoad };
+    this.load({ ...paging, ...config }, scope);
+  }
+
+  nextPage(config: LoadConfig = {}, scope?: unknown): void {
+    this.loadPage(this.currentPage + 1, config, scope);
+  }
+
+  /** Completes what was given for a read with the store's own settings. */
+  protected getLoadOperationConfig(config: LoadConfig): LoadConfig {
+    return {
+      page: this.currentPage,
+      start: (this.currentPage - 1) * this.pageSize,
+      limit: this.pageSize,
+      addRecords: false,
+      action: "read",
+      params: this.params,
+      model: this.getModel(),
+      ...config,
+      sorters: config.sorters ?? (this.remoteSort ? this.sorters : null),
+      filters: config.filters ?? (this.remoteFilter ? this.filters : null),
+      grouper: config.grouper ?? (this.remoteGroup ? this.grouper : null),
+    };
+  }
+
+  protected createOperation(config: OperationConfig): Operation {
+    return createByName<Operation>(this.operationClassName, config);
+  }
+
+  protected loadProxy(operation: Operation): void {
+    const order = ++this.loadsStarted;
+    this.getProxy()?.read(operation, (answered) => this.onProxyLoad(answered, order), this);
+  }
+
+  protected onProxyLoad(operation: Operation, order = this.loadsStarted): void {
+    if (this.isDestroyed) return;
+    this.loadsRunning--;
+    const { records, successful } = operation;
+    if (successful && order >= this.shownLoad) {
+      this.isRead = true;
+      this.totalCount = operation.resultSet?.total ?? records.length;
+      const kept = this.filterFn ? records.filter((record) => this.filterFn?.(record)) : records;
+      if (operation.addRecords) this.add(kept);
+      else {
+        this.shownLoad = order;
+        this.doDataRefresh(kept);
+      }
+    }
+    this.fire("load", this, records, successful, operation);
+    const { callback, scope } = operation.config as LoadConfig;
+    run(callback, scope ?? this, [records, operation, successful]);
+  }
+
+  /** Puts the records read in the place of those held, unless a listener wants to keep these. */
+  protected doDataRefresh(records: RecordModel[]): void {
+    if (this.fire("beforerefresh", this, records, this.getRange())) this.replaceRecords(records);
+  }
+
+  isLoading(): boolean {
+    return this.loadsRunning > 0;
+  }
+
+  isLoaded(): boolean {
+    return this.isRead;
+  }
+
+  /** How many records the last read promised in all pages; a full page promises one more. */
+  getTotalCount(): number {
+    return this.totalCount;
+  }
+
+  override clearData(): void {
+    super.clearData();
+    this.totalCount = 0;
+  }
+}

@@ -1,0 +1,103 @@
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { Evented } from "#toolkit/events";
+import type { Direction } from "./gestures";
+
+const running = new WeakMap<Element, ScreenAnimation>();
+const signs: Record<Direction, [x: number, y: number]> = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] };
+
+export type AnimationSetting = ScreenAnimation | AnimationConfig | AnimationConfig["type"] | boolean | null;
+export interface AnimationConfig {
+  type?: "slide" | "fade";
+  /** The way in which the element moves. */
+  direction?: Direction;
+  duration?: number;
+  easing?: string;
+  /** Whether the element leaves, rather than comes. */
+  out?: boolean;
+  [key: string]: unknown;
+}
+
+/** How an element comes or goes. Raises "animationstart" and "animationend" with itself. */
+@published("Quovane.Animation")
+export class ScreenAnimation extends options(Evented, {
+  type: "slide" as "slide" | "fade",
+  direction: "left" as Direction,
+  duration: 250,
+  easing: "cubic-bezier(0.2, 0, 0, 1)",
+  out: false,
+}) {
+  private element: HTMLElement | null = null;
+  private motion: Animation | null = null;
+  private done: (() => void) | null = null;
+
+  /** Makes an animation of what an option takes; none where none is wanted. */
+  static from(setting: AnimationSetting | undefined, defaults: AnimationConfig = {}): ScreenAnimation | null {
+    if (setting instanceof ScreenAnimation) return setting;
+    if (!setting) return null;
+    const config = setting === true ? {} : typeof setting === "string" ? { type: setting } : setting;
+    return ScreenAnimation.create({ ...defaults, ...config });
+  }
+
+  /** The element that is moving now. */
+  getElement(): HTMLElement | null {
+    return this.element;
+  }
+
+  isRunning(): boolean {
+    return this.element !== null;
+  }
+
+  /** Runs on the element; what ran on it before ends at once. */
+  run(element: HTMLElement, done?: () => void): void {
+    this.stop();
+    running.get(element)?.stop();
+    running.set(element, this);
+    this.element = element;
+    this.done = done ?? null;
+    this.fire("animationstart", this);
+    const duration = prefersStillness() ? 0 : this.duration;
+    if (duration === 0) return this.stop();
+    this.motion = element.animate(this.keyframes(), { duration, easing: this.easing, fill: "both" });
+    this.motion.onfinish = () => this.stop();
+  }
+
+  protected keyframes(): Keyframe[] {
+    const away = this.type === "fade" ? { opacity: 0 } : { transform: this.offset() };
+    const here = this.type === "fade" ? { opacity: 1 } : { transform: "none" };
+    return this.out ? [here, away] : [away, here];
+  }
+
+  private offset(): string {
+    const [x, y] = signs[this.direction];
+    const sign = this.out ? 100 : -100;
+    return `translate(${x * sign}%, ${y * sign}%)`;
+  }
+
+  /** Jumps to the end. */
+  stop(): void {
+    const { element, motion, done } = this;
+    if (!element) return;
+    this.element = this.motion = this.done = null;
+    if (running.get(element) === this) running.delete(element);
+    if (motion) motion.onfinish = null;
+    done?.();
+    motion?.cancel();
+    this.fire("animationend", this);
+  }
+
+  override destroy(): void {
+    this.stop();
+    super.destroy();
+  }
+}
+
+/** The animation that an element is in. */
+export function runningAnimation(element: Element): ScreenAnimation | null {
+  return running.get(element) ?? null;
+}
+
+/** Whether the user asked the system for less motion. */
+export function prefersStillness(): boolean {
+  return matchMedia("(prefers-reduced-motion: reduce)").matches;
+}

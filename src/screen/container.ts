@@ -1,0 +1,66 @@
+import { router } from "#device/router/router";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { MaskedContainer } from "./containers/maskedContainer";
+
+/**
+ * The container that everything is built on. As a popup it shows and hides through the router, so that the device's back
+ * button closes it: `show` takes the route "container", which runs `baseShow`; `hide` goes back, which runs `baseHide`.
+ */
+@published("Quovane.Container", { type: "container" })
+export class Container extends options(MaskedContainer, {
+  /** True, or whether its route is transient (see the router's `ignoreBack`), as popups' routes are by default. */
+  popup: false as boolean | { ignoreBack?: boolean } | null,
+}) {
+  private isRouted = false;
+  /** `baseHide` came during an animation: the hide that follows it has left the router already. */
+  private isHidePending = false;
+  private hideArguments: unknown[] = [];
+
+  override show(...args: unknown[]): this {
+    if (!this.popup) return super.show(...args);
+    if (this.isRouted || this.isDestroyed) return this;
+    this.isRouted = true;
+    const ignoreBack = this.popup === true || (this.popup.ignoreBack ?? true);
+    router.route("container", this, args, { ignoreBack });
+    return this;
+  }
+
+  /** Shows it really: the popup's route was taken, or is the present one again. */
+  baseShow(...args: unknown[]): void {
+    super.show(...args);
+  }
+
+  override hide(...args: unknown[]): this {
+    if (!this.popup) return super.hide(...args);
+    if (this.isAnimating() || this.isHidePending || !this.isRouted) {
+      if (!this.isAnimating()) this.isHidePending = false;
+      return super.hide(...args);
+    }
+    this.hideArguments = args;
+    router.back();
+    if (this.isRouted) this.leaveRouter();
+    return this;
+  }
+
+  /** Closes it where going back didn't: nothing lies beneath it, or back is locked. */
+  private leaveRouter(): void {
+    const history = router.Manager?.history;
+    if (history?.getCurrentState()?.scope === this) history.popState();
+    this.baseHide();
+  }
+
+  /** Hides it really: its route was left. */
+  baseHide(): void {
+    this.isHidePending = this.isAnimating();
+    this.isRouted = false;
+    const args = this.hideArguments;
+    this.hideArguments = [];
+    super.hide(...args);
+  }
+
+  override destroy(): void {
+    if (this.isRouted) this.leaveRouter();
+    super.destroy();
+  }
+}

@@ -1,0 +1,235 @@
+import { environment } from "#toolkit/environment";
+
+/** What tells gestures apart: pixels and milliseconds. */
+export const gestureRules = {
+  tapDistance: 20,
+  longPress: 500,
+  doubleTap: 300,
+  dragDistance: 10,
+  swipeDistance: 50,
+  swipeTime: 1000,
+};
+
+export type Direction = "left" | "right" | "up" | "down";
+
+const names = [
+  "touchstart",
+  "touchmove",
+  "touchend",
+  "tap",
+  "singletap",
+  "doubletap",
+  "longpress",
+  "swipe",
+  "dragstart",
+  "drag",
+  "dragend",
+] as const;
+export type GestureName = (typeof names)[number];
+
+const domNames = new Map<string, string>(names.map((name) => [name, `qv-${name}`]));
+
+/** The name under which a gesture travels through the document; other events keep their own. */
+export function domEventName(name: string): string {
+  return domNames.get(name) ?? name;
+}
+
+interface Place {
+  readonly pageX: number;
+  readonly pageY: number;
+}
+
+interface GestureDetail extends Place {
+  readonly start?: Place;
+  readonly direction?: Direction;
+  readonly isCancelled?: boolean;
+}
+
+/** A gesture on its way from the touched element up through the document. */
+export class Gesture extends Event {
+  readonly pageX: number;
+  readonly pageY: number;
+  /** The way from where the finger came down. */
+  readonly deltaX: number;
+  readonly deltaY: number;
+  /** Of a swipe. */
+  readonly direction: Direction | undefined;
+  /** Of a touch end: the browser took the touch over, to scroll. */
+  readonly isCancelled: boolean;
+  isStopped = false;
+
+  constructor(
+    readonly gesture: GestureName,
+    { pageX, pageY, start, direction, isCancelled = false }: GestureDetail,
+  ) {
+    super(domEventName(gesture), { bubbles: true, cancelable: true, composed: true });
+    this.pageX = pageX;
+    this.pageY = pageY;
+    this.deltaX = pageX - (start?.pageX ?? pageX);
+    this.deltaY = pageY - (start?.pageY ?? pageY);
+    this.direction = direction;
+    this.isCancelled = isCancelled;
+  }
+
+  /** No further elements, and nothing that the browser would do by itself. */
+  stop(): void {
+    this.isStopped = true;
+    this.stopPropagation();
+    this.preventDefault();
+  }
+
+  /** The element under the finger, which may have left the one it touched. */
+  get touched(): Element | null {
+    return document.elementFromPoint(this.pageX - window.scrollX, this.pageY - window.scrollY);
+  }
+}
+
+interface Touch {
+  readonly pointer: number;
+  readonly target: Element;
+  readonly start: Place;
+  readonly time: number;
+  last: Place;
+  hasMoved: boolean;
+  isDragged: boolean;
+  longPress: unknown;
+}
+
+let touch: Touch | null = null;
+let lastTap: (Place & { time: number; target: Element }) | null = null;
+let singleTap: unknown = null;
+/** When the last touch ended, and whether what the browser makes of it is unwanted. */
+let lastEnd = { time: 0, isSwallowed: false };
+
+const ownBehaviour = "a, input, textarea, select, label, summary, [contenteditable]";
+
+/** Whether the browser's own handling of touches belongs to an element: typing, choosing, following a link. */
+export function keepsOwnBehaviour(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest(ownBehaviour) !== null;
+}
+
+function raise(name: GestureName, target: Element, detail: GestureDetail): Gesture {
+  const gesture = new Gesture(name, detail);
+  target.dispatchEvent(gesture);
+  return gesture;
+}
+
+function distance(a: Place, b: Place): number {
+  return Math.hypot(a.pageX - b.pageX, a.pageY - b.pageY);
+}
+
+function onPointerDown(event: PointerEvent): void {
+  if (!event.isPrimary || event.button !== 0 || !(event.target instanceof Element)) return;
+  if (touch) end(true);
+  const { pageX, pageY, target } = event;
+  const start = { pageX, pageY };
+  const begun: Touch = {
+    pointer: event.pointerId,
+    target,
+    start,
+    time: environment.now(),
+    last: start,
+    hasMoved: false,
+    isDragged: false,
+    longPress: environment.setTimeout(() => raise("longpress", target, begun.last), gestureRules.longPress),
+  };
+  touch = begun;
+  if (raise("touchstart", target, start).defaultPrevented && !keepsOwnBehaviour(target)) event.preventDefault();
+}
+
+function onPointerMove({ pointerId, pageX, pageY }: PointerEvent): void {
+  if (touch?.pointer !== pointerId) return;
+  const { target, start } = touch;
+  const place = { pageX, pageY, start };
+  touch.last = place;
+  const moved = distance(start, place);
+  if (moved > gestureRules.tapDistance && !touch.hasMoved) {
+    touch.hasMoved = true;
+    environment.clearTimeout(touch.longPress);
+  }
+  raise("touchmove", target, place);
+  if (moved >= gestureRules.dragDistance && touch && !touch.isDragged) {
+    touch.isDragged = true;
+    raise("dragstart", target, place);
+  }
+  if (touch?.isDragged) raise("drag", target, place);
+}
+
+function onPointerUp({ pointerId, pageX, pageY }: PointerEvent): void {
+  if (touch?.pointer !== pointerId) return;
+  touch.last = { pageX, pageY };
+  end(false);
+}
+
+function onPointerCancel({ pointerId }: PointerEvent): void {
+  if (touch?.pointer === pointerId) end(true);
+}
+
+function end(isCancelled: boolean): void {
+  const ended = touch as Touch;
+  const { target, start, last } = ended;
+  touch = null;
+  environment.clearTimeout(ended.longPress);
+  const place = { ...last, start, isCancelled };
+  let isStopped = raise("touchend", target, place).defaultPrevented;
+  if (ended.isDragged) raise("dragend", target, place);
+  if (!isCancelled) {
+    if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(ended);
+    else isStopped = tap(target, last) || isStopped;
+  }
+  const isGone = !target.isConnected || !target.checkVisibility() || target.closest("[inert]") !== null;
+  lastEnd = { time: environment.now(), isSwallowed: isGone || (isStopped && !keepsOwnBehaviour(target)) };
+}
+
+/** Answers whether a listener stopped it. */
+function tap(target: Element, place: Place): boolean {
+  const time = environment.now();
+  const before = lastTap;
+  lastTap = { ...place, time, target };
+  const isStopped = raise("tap", target, place).defaultPrevented;
+  const isDouble = before && time - before.time <= gestureRules.doubleTap && distance(before, place) < 40;
+  environment.clearTimeout(singleTap);
+  if (isDouble) {
+    lastTap = null;
+    raise("doubletap", target, place);
+  } else {
+    if (before && time - before.time <= gestureRules.doubleTap) raise("singletap", before.target, before);
+    singleTap = environment.setTimeout(() => raise("singletap", target, place), gestureRules.doubleTap);
+  }
+  return isStopped;
+}
+
+function swipe({ target, start, last, time }: Touch): void {
+  const x = last.pageX - start.pageX;
+  const y = last.pageY - start.pageY;
+  const [way, other] = [Math.abs(x), Math.abs(y)].sort((a, b) => b - a) as [number, number];
+  if (way < gestureRules.swipeDistance || other > way / 2 || environment.now() - time > gestureRules.swipeTime) return;
+  const direction = Math.abs(x) > Math.abs(y) ? (x < 0 ? "left" : "right") : y < 0 ? "up" : "down";
+  raise("swipe", target, { ...last, start, direction });
+}
+
+/** A touch whose tap was stopped, or whose element is gone, must not press what now lies under the finger. */
+function onTouchEnd(event: TouchEvent): void {
+  if (lastEnd.isSwallowed && event.cancelable) event.preventDefault();
+}
+
+/** Keys and screen readers press a control without touching it: that is a tap too. */
+function onClick(event: MouseEvent): void {
+  const isOfTouch = environment.now() - lastEnd.time < gestureRules.doubleTap;
+  if (isOfTouch && lastEnd.isSwallowed) {
+    event.preventDefault();
+    event.stopPropagation();
+  } else if (!isOfTouch && event.detail === 0 && event.target instanceof Element) {
+    const { left, top, width, height } = event.target.getBoundingClientRect();
+    const place = { pageX: left + width / 2 + window.scrollX, pageY: top + height / 2 + window.scrollY };
+    if (raise("tap", event.target, place).defaultPrevented) event.preventDefault();
+    else raise("singletap", event.target, place);
+  }
+}
+
+document.addEventListener("pointerdown", onPointerDown, true);
+document.addEventListener("pointermove", onPointerMove, true);
+document.addEventListener("pointerup", onPointerUp, true);
+document.addEventListener("pointercancel", onPointerCancel, true);
+document.addEventListener("touchend", onTouchEnd, { capture: true, passive: false });
+document.addEventListener("click", onClick, true);

@@ -1,0 +1,59 @@
+import { system } from "#core/platform/system";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
+
+/** Room kept between the focused input and the soft keyboard. */
+const margin = 10;
+
+/** Keeps the focused input in sight while the soft keyboard is open. */
+class Keyboard extends Base {
+  /** The input that has the focus: inputs set it on focus and clear it on blur. */
+  ActiveElement: Element | null = null;
+
+  override construct(config: Record<string, unknown>): void {
+    super.construct(config);
+    this.subscribeForEvents();
+  }
+
+  /** Only Android from 4.4 on lets the keyboard cover the page. */
+  subscribeForEvents(): void {
+    const { name, major, minor } = system;
+    if (name !== "Android" || major < 4 || (major === 4 && minor < 4)) return;
+    environment.deviceEvents.addEventListener("deviceready", () => {
+      const { windowEvents } = environment;
+      windowEvents.addEventListener("native.keyboardshow", (event) =>
+        this.onKeyboardShow((event as Event & { keyboardHeight: number }).keyboardHeight),
+      );
+      windowEvents.addEventListener("native.keyboardhide", () => this.setOffset(0));
+    });
+  }
+
+  onKeyboardShow(keyboardHeight: number): void {
+    if (!this.ActiveElement) return;
+    const { top, height } = this.ActiveElement.getBoundingClientRect();
+    const hidden = top + height + margin - (document.body.clientHeight - keyboardHeight);
+    if (hidden > 0) this.setOffset(-hidden);
+  }
+
+  /** Moves the page; negative values move it up. */
+  setOffset(offset: number): void {
+    document.body.style.top = `${offset}px`;
+  }
+
+  /** Early builds of Windows 10 open the keyboard only when they are asked to. */
+  showIfNeeded(): void {
+    const build = /Windows NT 10\.0\.(\d+)/.exec(environment.userAgent)?.[1];
+    if (!build || Number(build) >= 10586) return;
+    const host = globalThis as { Windows?: { UI: { ViewManagement: { InputPane: InputPanes } } } };
+    environment.setTimeout(() => host.Windows?.UI.ViewManagement.InputPane.getForCurrentView().tryShow(), 0);
+  }
+
+  hideIfNeeded(): void {}
+}
+
+interface InputPanes {
+  getForCurrentView(): { tryShow(): void };
+}
+
+export const keyboard = singleton(Keyboard, "Quovane.nativeApi.Keyboard");

@@ -1,0 +1,67 @@
+import { system } from "#core/platform/system";
+import { options } from "#toolkit/classes/options";
+import { singleton } from "#toolkit/classes/publish";
+import { Container } from "./container";
+import { type Orientation, orientationOf } from "./orientation";
+
+interface TurningWindow {
+  /** Degrees; only where the web view reports turns of the device. */
+  orientation?: number;
+  QVSoftKeyBoard?: { isShowing?(answer: (isShowing: unknown) => void): void; hide?(): void };
+}
+
+/**
+ * The root of all that is on the screen: it has one active item, and whatever floats lies over that. Hears gestures
+ * anywhere on the screen; raises "resize" and "orientationchange" (viewport, orientation, width, height).
+ */
+class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport", layout: { type: "card" } }) {
+  private orientation: Orientation = "portrait";
+
+  override initialize(): void {
+    super.initialize();
+    document.body.append(this.element.dom);
+    this.orientation = this.measureOrientation();
+    this.on("resize", this.onResize, this, { order: "before" });
+    screen.orientation?.addEventListener("change", () => this.checkOrientation());
+    addEventListener("orientationchange", () => this.checkOrientation());
+  }
+
+  getOrientation(): Orientation {
+    return this.orientation;
+  }
+
+  getWindowWidth(): number {
+    return window.innerWidth;
+  }
+
+  getWindowHeight(): number {
+    return window.innerHeight;
+  }
+
+  private measureOrientation(): Orientation {
+    const angle = (window as TurningWindow).orientation;
+    const type = screen.orientation?.type;
+    return orientationOf({ system, type, angle, width: window.innerWidth, height: window.innerHeight });
+  }
+
+  private onResize(): void {
+    this.checkOrientation();
+  }
+
+  private checkOrientation(): void {
+    const orientation = this.measureOrientation();
+    if (orientation === this.orientation) return;
+    this.orientation = orientation;
+    if (system.name === "Android") this.hideKeyboard();
+    this.fire("orientationchange", this, orientation, window.innerWidth, window.innerHeight);
+  }
+
+  private hideKeyboard(): void {
+    const { QVSoftKeyBoard } = window as TurningWindow;
+    QVSoftKeyBoard?.isShowing?.((isShowing) => {
+      if (isShowing) QVSoftKeyBoard.hide?.();
+    });
+  }
+}
+
+export const viewport = singleton(Viewport, "Quovane.Viewport");

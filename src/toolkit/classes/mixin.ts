@@ -3,7 +3,7 @@ import { declaredOptions, declareOptions } from "./options";
 
 type Instance<C> = C extends { prototype: infer T } ? T : never;
 type Both<M extends readonly AnyClass[]> = M extends readonly [infer First, ...infer Rest extends readonly AnyClass[]]
-  ? Omit<Instance<First>, keyof Base> & Both<Rest>
+  ? Instance<First> & Both<Rest>
   : unknown;
 
 /** Makes a base class that also has the operations of the mixins: `class Filter extends mix(Base, Cloneable)`. */

@@ -1,6 +1,7 @@
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf, find } from "#toolkit/classes/registry";
+import { ownManagerNames } from "./bindings";
 
 const prefixes: Record<string, string> = { webkit: "WebKit", hybrid: "Hybrid" };
 
@@ -10,7 +11,8 @@ const prefixes: Record<string, string> = { webkit: "WebKit", hybrid: "Hybrid" };
  */
 @published("Quovane.nativeApi.BasePlatformClass", { also: ["Quovane.BasePlatformClass"], ownStatics: ["Manager"] })
 export class BasePlatformClass extends Base {
-  static Manager: unknown;
+  // biome-ignore lint/suspicious/noExplicitAny: each facade asks something else of its manager
+  static Manager: any;
 
   /** Whether the device has the service at all; facades that can tell override it. */
   static isSupported(): boolean | undefined {
@@ -19,11 +21,13 @@ export class BasePlatformClass extends Base {
 
   /** For `Quovane.nativeApi.Connection` in the native shell: "Quovane.nativeApi.HybridConnectionManager". */
   static getManagerClassName(platform: string): string {
-    const name = classNameOf(this);
-    const point = name.lastIndexOf(".");
+    const fullName = classNameOf(this);
+    const point = fullName.lastIndexOf(".");
+    const [namespace, name] = [fullName.slice(0, point), fullName.slice(point + 1)];
+    const own = ownManagerNames[fullName]?.[platform === "webkit" ? 1 : 0];
+    if (own) return `${namespace}.${own}`;
     const prefix = prefixes[platform];
-    if (!prefix) return `${platform}.${name.slice(point + 1)}Manager`;
-    return `${name.slice(0, point)}.${prefix}${name.slice(point + 1)}Manager`;
+    return prefix ? `${namespace}.${prefix}${name}Manager` : `${platform}.${name}Manager`;
   }
 
   static initializeManager(platform: string): void {

@@ -16,11 +16,19 @@ interface Operations<M> {
   readonly promises?: readonly (keyof M & string)[];
 }
 
+type StaticFacade<M> = Pick<typeof BasePlatformClass, Exclude<keyof typeof BasePlatformClass, "Manager">> &
+  (new (
+    // biome-ignore lint/suspicious/noExplicitAny: the form that TypeScript asks of a base class
+    ...bare: any[]
+  ) => BasePlatformClass) &
+  Managed<M> &
+  M;
+
 /** Base of a facade whose operations are statics; start-up finds its manager by name. */
-export function staticFacade<M extends object>(operations: Operations<M>): typeof BasePlatformClass & Managed<M> & M {
+export function staticFacade<M extends object>(operations: Operations<M>): StaticFacade<M> {
   const Facade = class extends BasePlatformClass {};
   forward(Facade, operations);
-  return Facade as unknown as typeof BasePlatformClass & Managed<M> & M;
+  return Facade as unknown as StaticFacade<M>;
 }
 
 /** Base of a facade that is one object. */

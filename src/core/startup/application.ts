@@ -1,0 +1,75 @@
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import { Evented } from "#toolkit/events";
+import { documentEvents } from "./documentEvents";
+// Known before the application tells of a change.
+import "#core/platform/network";
+
+const busyMask = service<{ show(): void; hide(): void }>("Quovane.Mask", { show: () => {}, hide: () => {} });
+const executor = service<{ destroy(callback: () => void): void }>("Quovane.DBExecutor", {
+  destroy: (callback) => callback(),
+});
+const database = service<{ closeDatabase(config: { success: () => void }): void }>("Quovane.DBEngine", {
+  closeDatabase: ({ success }) => success(),
+});
+
+export interface AuthenticationFailure {
+  /** Tells the user before they sign in again. */
+  showMessage?: boolean;
+  success?: () => void;
+  failure?: (exception: unknown) => void;
+  scope?: unknown;
+}
+
+/** Raises "pause", "resume", "online" and "offline" as the device tells them, and "authenticationfailed". */
+class Application extends Evented {
+  /** For a native screen that covers the application a moment: the next pause and the resume after it stay silent. */
+  suspendNextPauseEvent(): void {
+    applicationEventObserver.shouldSuspendNextPauseEvent = true;
+  }
+
+  /** Stops all work on the local database and closes it. Only leaving the page can follow. */
+  close(callback: () => void): void {
+    busyMask().show();
+    executor().destroy(() =>
+      database().closeDatabase({
+        success: () => {
+          busyMask().hide();
+          callback();
+        },
+      }),
+    );
+  }
+
+  /** For who finds that the sign-in has expired. */
+  handleAuthenticationFailure(config: AuthenticationFailure): void {
+    this.fire("authenticationfailed", this, config);
+  }
+}
+
+/** Brings the device's events to the application. */
+class ApplicationEventObserver extends Base {
+  shouldSuspendNextPauseEvent = false;
+
+  init(): void {
+    documentEvents().subscribe("resume", (event) => this.onResume(event), false);
+    documentEvents().subscribe("pause", (event) => this.onPause(event), false);
+    for (const name of ["online", "offline"]) {
+      documentEvents().subscribe(name, (event) => application.fire(name, event), false);
+    }
+  }
+
+  onPause(event: Event): void {
+    if (!this.shouldSuspendNextPauseEvent) application.fire("pause", event);
+  }
+
+  onResume(event: Event): void {
+    if (this.shouldSuspendNextPauseEvent) this.shouldSuspendNextPauseEvent = false;
+    else application.fire("resume", event);
+  }
+}
+
+export const applicationEventObserver = singleton(ApplicationEventObserver, "Quovane.ApplicationEventObserver");
+export const application = singleton(Application, "Quovane.Application");
+applicationEventObserver.init();

@@ -1,0 +1,160 @@
+import { redirectToPage, reloadPage } from "#core/addresses/leaving";
+import { entryPages } from "#core/addresses/servicePaths";
+import type { Exception } from "#core/failures/exception";
+import { logger } from "#core/log/logger";
+import { platform } from "#core/platform/platform";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { systemSettings } from "#core/values/systemSettings";
+import { constants } from "#core/vocabulary/constants";
+import { LogSeverityLevel } from "#core/vocabulary/enums";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { createByName, namespace, root } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { applyDeviceStyles } from "./deviceStyles";
+import { coreRoutes } from "./routes";
+import "./sharedMembers";
+import { catchUncaughtErrors, uncaughtException, type WindowErrorHandler } from "./uncaughtErrors";
+
+const platformInitializer = service<{ initialize(platform: string | null): void }>("Quovane.PlatformInitializer", {
+  initialize: () => {},
+});
+const router = service<{ add(name: string, route: object): void }>("Quovane.core.Router", { add: () => {} });
+const busyMask = service<{ hide(config: { force: boolean }): void }>("Quovane.Mask", { hide: () => {} });
+const messageBox = service<{ showException(exception: Exception, callback: null, ok: { handler(): void }): void }>(
+  "Quovane.MessageBox",
+  { showException: () => {} },
+);
+const applicationUtils = service<{ isAppSynchronized(): boolean; isAppEmpty(): boolean }>("Quovane.ApplicationUtils", {
+  isAppSynchronized: () => Boolean(currentUserInfo.lastSyncDate),
+  isAppEmpty: () => !currentUserInfo.applicationRevision,
+});
+const settingsManager = service<{ save(config: { data: object; failure(): void }): void }>(
+  "Quovane.MobileSettingsManager",
+  { save: () => {} },
+);
+const viewport = service<{ setActiveItem(item: object): void }>("Quovane.Viewport", { setActiveItem: () => {} });
+
+/** What an entry page starts with. */
+export interface LaunchConfig {
+  /** Begins the page's own work, when the screen stands. */
+  launch: () => void;
+  controllerNames?: readonly string[];
+  viewNames?: readonly string[];
+  onWindowError?: WindowErrorHandler;
+}
+
+/** What the platform provides for texts. */
+export interface GlobalizationService {
+  initialize(config: object): void;
+  loadUserCultureResources(config: object): void;
+}
+
+/** Starts every entry page and leads from one to another. */
+class Core extends Base {
+  /** The name of the variant that runs: "hybrid" or "webkit". */
+  Platform = platform.Name;
+  /** Takes a function and calls it once the device is ready. */
+  ApplicationLauncherFn: (start: () => void) => void = (start) => start();
+  GlobalizationManager: GlobalizationService | null = null;
+
+  launchApplication({ launch, controllerNames = [], viewNames = [], onWindowError }: LaunchConfig): void {
+    this.subscribeWindowOnError(onWindowError);
+    platformInitializer().initialize(this.Platform);
+    this.initRoutes();
+    this.ApplicationLauncherFn(() =>
+      this.startScreen(controllerNames, viewNames, () => {
+        if (!constants.RunInSyncService) this.initApplicationStyles();
+        launch();
+      }),
+    );
+  }
+
+  startScreen(controllers: readonly string[], views: readonly string[], launch: () => void): void {
+    createByName("Quovane.app.Application", {
+      name: "Quovane",
+      controllers,
+      views,
+      // How far a finger may move in a tap, and how long it stays for a long press.
+      gestures: { tap: { moveDistance: 20 }, longpress: { minDuration: 500 } },
+      launch,
+    });
+  }
+
+  subscribeWindowOnError(handler?: WindowErrorHandler): void {
+    catchUncaughtErrors(handler ?? ((...args) => this.onWindowError(...args)));
+  }
+
+  onWindowError(message: string, uri: string, line: number, _position: number, errorObject?: unknown): boolean {
+    const exception = this.getUncaughtException(message, uri, line, errorObject);
+    this.logWindowError(exception);
+    const isQuiet = systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtils().isAppSynchronized();
+    if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception);
+    return true;
+  }
+
+  getUncaughtException(message: string, uri: string, line: number, errorObject?: unknown): Exception {
+    return uncaughtException(message, uri, line, errorObject);
+  }
+
+  logWindowError(exception: Exception): void {
+    logger.logException(LogSeverityLevel.Error, exception);
+  }
+
+  /** Shows one box at a time. After an uncaught error nothing is certain: its button starts the page anew. */
+  showUncaughtException(exception: Exception): void {
+    busyMask().hide({ force: true });
+    if (root.IsShowingError) return;
+    root.IsShowingError = true;
+    messageBox().showException(exception, null, {
+      handler: () => {
+        root.IsShowingError = false;
+        reloadPage();
+      },
+    });
+  }
+
+  initRoutes(): void {
+    for (const [name, route] of Object.entries(coreRoutes)) router().add(name, route);
+  }
+
+  initApplicationStyles(): void {
+    applyDeviceStyles();
+  }
+
+  isDevMode(): boolean {
+    return currentUserInfo.isDevMode;
+  }
+
+  /** Sets one property, or several in the order of their names, and saves the settings row without waiting for it. */
+  updateCurrentUserInfo(names: string | readonly string[], values: unknown): void {
+    const properties = currentUserInfo as unknown as Record<string, unknown>;
+    if (typeof names === "string") properties[names] = values;
+    else for (const [index, name] of names.entries()) properties[name] = (values as unknown[])[index];
+    settingsManager().save({ data: currentUserInfo.getData(), failure: () => {} });
+  }
+
+  loadMainPage(): void {
+    viewport().setActiveItem(createByName("Quovane.view.MainPage"));
+  }
+
+  openSettingsPage(isError: boolean): void {
+    const isEmpty = applicationUtils().isAppEmpty();
+    viewport().setActiveItem(createByName("Quovane.view.SettingsPage", { isError, isEmpty }));
+  }
+
+  redirectToLoginPage(): void {
+    redirectToPage(entryPages.LoginPageUrl);
+  }
+
+  redirectToMainPage(): void {
+    redirectToPage(entryPages.MobileMainPageUrl);
+  }
+
+  redirectToSettingsPage(): void {
+    const { openSettingsPage } = namespace("Quovane.util") as { openSettingsPage?: () => void };
+    openSettingsPage?.();
+  }
+}
+
+export const core = singleton(Core, "Quovane.core");

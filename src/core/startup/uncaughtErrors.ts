@@ -1,0 +1,50 @@
+import { Exception } from "#core/failures/exception";
+import { createExceptionByError, SourceCodeException } from "#core/failures/exceptions";
+import { stackTrace } from "#core/failures/stackTrace";
+import { platform } from "#core/platform/platform";
+import { environment } from "#toolkit/environment";
+
+/** Gets what the web view reports of a script error that nobody caught; true says that it is dealt with. */
+export type WindowErrorHandler = (
+  message: string,
+  uri: string,
+  line: number,
+  position: number,
+  error?: unknown,
+) => boolean | undefined;
+
+let current: WindowErrorHandler | null = null;
+
+/** Has uncaught errors told to one handler, with enough of the call stack. A browser keeps its own way of telling. */
+export function catchUncaughtErrors(handler: WindowErrorHandler): void {
+  const engine = Error as { stackTraceLimit?: number };
+  if (engine.stackTraceLimit !== undefined && engine.stackTraceLimit < stackTrace.StackTraceLimit) {
+    engine.stackTraceLimit = stackTrace.StackTraceLimit;
+  }
+  if (platform.isWebKit) return;
+  if (!current) {
+    environment.windowEvents.addEventListener("error", onError);
+    environment.windowEvents.addEventListener("unhandledrejection", onRejection);
+  }
+  current = handler;
+}
+
+function onError(event: Event): void {
+  const { message, filename, lineno, colno, error } = event as ErrorEvent;
+  if (current?.(message, filename, lineno, colno, error)) event.preventDefault();
+}
+
+/** A script error within an asynchronous function arrives as a promise that nobody looks at. */
+function onRejection(event: Event): void {
+  const { reason } = event as PromiseRejectionEvent;
+  if (reason instanceof Error && current?.(`Uncaught ${reason}`, "", 0, 0, reason)) event.preventDefault();
+}
+
+/** An error of the script engine is told as the cause; an exception that went astray speaks for itself. */
+export function uncaughtException(message: string, uri: string, line: number, error?: unknown): Exception {
+  const innerException = error instanceof Error ? createExceptionByError(error) : null;
+  if (error instanceof Exception) {
+    return SourceCodeException.create({ message: error.getMessage(), uri, line, innerException: error });
+  }
+  return SourceCodeException.create({ message, uri, line, innerException });
+}

@@ -1,3 +1,4 @@
+import { namespace } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 
 /** Marks a missing record. */
@@ -33,3 +34,5 @@ export function compareGuids(first: unknown, second: unknown): boolean {
   const [a, b] = [first, second].map((guid) => String(guid).replace(/[{}-]/g, "").toLowerCase());
   return a === b;
 }
+
+Object.assign(namespace("Quovane.util"), { genGuid, isGuid, isEmptyGuid, isValidGuid, compareGUID: compareGuids });

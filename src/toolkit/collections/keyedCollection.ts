@@ -23,7 +23,7 @@ export class KeyedCollection<T = unknown> extends Evented {
   add(item: T): T;
   add(...given: [string | number, T] | [T]): T {
     const [key, item] = given.length === 2 ? given : [this.keyOf(given[0]), given[0]];
-    const present = this.indexOfKey(key);
+    const present = this.placeOf(key);
     if (present < 0) return this.insertAt(this.items.length, key, item);
     this.items[present] = item;
     return item;
@@ -39,7 +39,7 @@ export class KeyedCollection<T = unknown> extends Evented {
   insert(index: number, item: T): T;
   insert(index: number, ...given: [string | number, T] | [T]): T {
     const [key, item] = given.length === 2 ? given : [this.keyOf(given[0]), given[0]];
-    const present = this.indexOfKey(key);
+    const present = this.placeOf(key);
     if (present >= 0) this.removeAt(present);
     return this.insertAt(index, key, item);
   }
@@ -66,7 +66,7 @@ export class KeyedCollection<T = unknown> extends Evented {
   }
 
   removeAtKey(key: string | number): T | undefined {
-    return this.removeAt(this.indexOfKey(key));
+    return this.removeAt(this.placeOf(key));
   }
 
   clear(): void {
@@ -75,11 +75,11 @@ export class KeyedCollection<T = unknown> extends Evented {
   }
 
   get(key: string | number): T | undefined {
-    return this.items[this.indexOfKey(key)];
+    return this.items[this.placeOf(key)];
   }
 
   containsKey(key: string | number): boolean {
-    return this.indexOfKey(key) >= 0;
+    return this.placeOf(key) >= 0;
   }
 
   getAt(index: number): T | undefined {
@@ -108,6 +108,11 @@ export class KeyedCollection<T = unknown> extends Evented {
   }
 
   indexOfKey(key: Key): number {
+    return this.placeOf(key);
+  }
+
+  /** Where an item stands now; a collection that sorts late may still move it. */
+  protected placeOf(key: Key): number {
     return key === null ? -1 : this.keys.indexOf(key);
   }
 

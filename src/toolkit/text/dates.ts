@@ -1,6 +1,7 @@
 import { environment } from "../environment";
 import { fromWallClock, wallClock } from "../wallClock";
 import { dateNames } from "./dateNames";
+import { escapePattern } from "./patterns";
 
 /** Parts of a date that a text gave; `offset` is in minutes, east of UTC positive. */
 interface Parts {
@@ -42,7 +43,7 @@ const name = (names: () => readonly string[], write: (date: Date) => string, isM
   pattern: () =>
     [...names()]
       .sort((a, b) => b.length - a.length)
-      .map(literal)
+      .map(escapePattern)
       .join("|"),
   read: (parts, text) => {
     const wanted = text.toLowerCase();
@@ -124,10 +125,6 @@ function* piecesOf(format: string): Iterable<Code | string> {
   }
 }
 
-function literal(text: string): string {
-  return text.replace(/[.*+?^${}()|[\]\\/-]/g, "\\$&");
-}
-
 export function formatDate(date: Date, format: string): string {
   let text = "";
   for (const piece of piecesOf(format)) text += typeof piece === "string" ? piece : piece.write(date);
@@ -139,7 +136,7 @@ export function parseDate(text: string, format: string): Date | null {
   const readers: Code[] = [];
   let pattern = "";
   for (const piece of piecesOf(format)) {
-    if (typeof piece === "string") pattern += literal(piece);
+    if (typeof piece === "string") pattern += escapePattern(piece);
     else {
       pattern += `(${piece.pattern()})`;
       readers.push(piece);

@@ -1,0 +1,52 @@
+import { formatByColumnType, getDateFormat, getDateTimeFormat, getTimeFormat } from "#core/dates/formats";
+import { stringUtils } from "#core/texts/stringUtils";
+import { text } from "#core/texts/texts";
+import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { isDate } from "#toolkit/objects";
+import { formatDate } from "#toolkit/text/dates";
+import { getFormattedValue } from "./numbers";
+
+export interface DisplayOptions {
+  decimalPrecision?: number;
+}
+
+type Display = (value: unknown, options: DisplayOptions) => unknown;
+
+const inFormat = (format: () => string) => (value: unknown) => (isDate(value) ? formatDate(value, format()) : "");
+const displayValue: Display = (value) => (value ? (value as { displayValue?: unknown }).displayValue : "");
+const float: Display = (value, { decimalPrecision = 2 }) =>
+  getFormattedValue(value, { type: DataValueType.Float, decimalPrecision });
+const yesOrNo = (value: unknown) => text(value ? "Sys.Boolean.True" : "Sys.Boolean.False");
+
+const displays = new Map<unknown, Display>([
+  [DataValueType.Date, inFormat(getDateFormat)],
+  [DataValueType.Time, inFormat(getTimeFormat)],
+  [DataValueType.DateTime, inFormat(getDateTimeFormat)],
+  [DataValueType.Lookup, displayValue],
+  [DataValueType.Mapping, displayValue],
+  [DataValueType.Money, (value) => getFormattedValue(value, { type: DataValueType.Money })],
+  [DataValueType.Float, float],
+  [DataValueType.Float1, float],
+  [DataValueType.Float2, float],
+  [DataValueType.Float3, float],
+  [DataValueType.Float4, float],
+  [DataValueType.Integer, (value) => getFormattedValue(value, { type: DataValueType.Integer })],
+  [DataValueType.Boolean, yesOrNo],
+]);
+
+/** A value as the user reads it, by its type; types without a form of their own show it as it is. */
+export function getTypedValue(value: unknown, type?: number | null, options?: DisplayOptions | null): unknown {
+  if (type === undefined || type === null) return null;
+  const display = displays.get(type);
+  return display ? display(value, options ?? {}) : value;
+}
+
+/** A column's value as the user reads it. */
+export function getModelTypedValue(type: ColumnType, value: unknown): unknown {
+  if (type === ColumnTypes.bool) return yesOrNo(value);
+  if (type === ColumnTypes.decimal) return getFormattedValue(value, { hideZeroDecimalPlaces: true });
+  const isMoment = type === ColumnTypes.date || type === ColumnTypes.datetime || type === ColumnTypes.time;
+  return isMoment ? formatByColumnType(value, type) : value;
+}
+
+Object.assign(stringUtils, { getTypedValue, getModelTypedValue });

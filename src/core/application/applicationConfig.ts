@@ -1,0 +1,31 @@
+import { service } from "#toolkit/classes/service";
+
+/** What of the merged configuration is read below the room that holds it. */
+export interface Manifest {
+  ApplicationRequiredModels?: unknown;
+  UseOptimisticEditing?: unknown;
+  UseUTC?: unknown;
+  SyncOptions?: {
+    SysLookupsImportConfig?: string[];
+    ModelDataImportConfig?: (string | { Name?: string; SyncColumns?: unknown })[];
+    UseBatchExport?: unknown;
+  };
+}
+
+export interface ApplicationConfig {
+  /** None before the first configuration is loaded. */
+  readonly manifest: Manifest | null | undefined;
+  isHybridModeDisabled(): boolean | null;
+  isModule(modelName: string): boolean;
+  /** The configuration of a model, given by its class or name; never none. */
+  getModelConfig(model: unknown): object;
+  getModelAssociationsConfigs(modelName: string): Record<string, unknown>;
+}
+
+export const applicationConfig = service<ApplicationConfig>("Quovane.ApplicationConfig", {
+  manifest: null,
+  isHybridModeDisabled: () => null,
+  isModule: () => false,
+  getModelConfig: () => ({}),
+  getModelAssociationsConfigs: () => ({}),
+});

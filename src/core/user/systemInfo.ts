@@ -1,0 +1,131 @@
+import type { Exception } from "#core/failures/exception";
+import { exceptionFormatter } from "#core/failures/formatter";
+import { device } from "#core/platform/device";
+import { deviceInfo } from "#core/platform/deviceInfo";
+import { settingOf, systemSettings } from "#core/values/systemSettings";
+import { BackgroundSyncModes, nameOf, SpecialSymbolTypes } from "#core/vocabulary/enums";
+import { promised, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import { environment } from "#toolkit/environment";
+import { formatText } from "#toolkit/text/format";
+import type { SettingsRecord } from "./currentUserInfo";
+import { serverInfo } from "./serverInfo";
+
+const core = service("Quovane.core", { isDevMode: () => false });
+const features = service("Quovane.Features", { isInitialized: () => false });
+const modes = service("Quovane.ApplicationUtils", { isOnlineMode: () => false });
+const backgroundSync = service("Quovane.Sync.BackgroundSyncManager", { getMode: (): unknown => null });
+const application = service("Quovane.ApplicationInfo", {
+  arePropertiesInitialized: () => false,
+  getProperty: (_name: string): unknown => undefined,
+  getVersion: (): { value: string } | null => null,
+});
+const decisions = service<Record<string, () => boolean>>("Quovane.FeatureUtils", {});
+const settingsRow = service<{
+  load(config: { success(record?: SettingsRecord): void; failure(exception: Exception): void }): void;
+}>("Quovane.MobileSettingsManager", { load: ({ success }) => success() });
+
+type Data = Record<string, unknown>;
+
+const nativeFeatures = [
+  "UseNativeSynchronization",
+  "UseNativeImport",
+  "UseNativeExport",
+  "UseNativeLogout",
+  "UseNativeMetadataSync",
+  "UseNativeFullSynchronization",
+  "UseDataService",
+];
+const columns = ["ServerUrl", "ContactId", "CultureName", "ApplicationRevision", "WorkplaceCode", "ProductInfo"];
+
+export interface TechDataConfig {
+  addExtraData?: boolean;
+  /** Asks for a record, as events carry it, in place of the lines of a report. */
+  returnAsObject?: boolean;
+  callback?: (data: string | Data) => void;
+  scope?: unknown;
+}
+
+/** Device, platform, modes and versions, for error reports and usage events. */
+class SystemInfo extends Base {
+  async getTechData(config: TechDataConfig): Promise<void> {
+    const data = { ...describeDevice(), ...describeApplication(), ...(config.addExtraData ? describeMore() : {}) };
+    let ending = "";
+    try {
+      const record = await promised<SettingsRecord | undefined>((answers) => settingsRow().load(answers));
+      if (record) Object.assign(data, config.returnAsObject ? this.describeUser(record) : readColumns(record, columns));
+    } catch (exception) {
+      ending = exceptionFormatter.getFormattedException(exception as Exception, SpecialSymbolTypes.Text);
+      if (config.returnAsObject) Object.assign(data, { innerException: ending });
+    }
+    const lines = Object.entries(data).map(([name, value]) => `${name}: ${value ?? null}\n`);
+    const text = lines.join("") + (ending && `\n${ending}`);
+    run(config.callback, config.scope, [config.returnAsObject ? data : text]);
+  }
+
+  /** What events tell of the settings row and of the server's product. */
+  private describeUser(record: SettingsRecord): Data {
+    const { ProductName, ProductEdition, CustomerId, Version } = serverInfo;
+    const address = record.get("ServerUrl");
+    return {
+      ServerUrl: typeof address === "string" ? address.toLowerCase() : "",
+      ...readColumns(record, columns.slice(1, -1)),
+      ProductInfo: [ProductName, ProductEdition].filter(Boolean).join(" ").toLowerCase(),
+      CustomerID: CustomerId ?? "",
+      ProductMajorVersion: this.getMajorVersion(Version?.value ?? ""),
+      ProductVersion: Version?.value ?? "",
+    };
+  }
+
+  /** The first two numbers of a version. */
+  getMajorVersion(version: string): string {
+    return version.split(".", 2).join(".");
+  }
+}
+
+function readColumns(record: SettingsRecord, names: readonly string[]): Data {
+  return Object.fromEntries(names.map((name) => [name, record.get(name)]));
+}
+
+function describeDevice(): Data {
+  const info = deviceInfo();
+  const { outerWidth = 0, outerHeight = 0 } = globalThis as { outerWidth?: number; outerHeight?: number };
+  return {
+    ...(info
+      ? { "Model Name": device.ModelName, Platform: info.system, "Platform Version": info.version }
+      : { Platform: "Browser" }),
+    Resolution: formatText("{0}x{1}", outerWidth, outerHeight),
+  };
+}
+
+function describeApplication(): Data {
+  const data: Data = {};
+  if (features().isInitialized()) data.IsHybridMode = decisions().isHybridMode?.();
+  if (!data.IsHybridMode && settingOf("MobileApplicationMode") !== undefined) {
+    data.IsOnlineMode = modes().isOnlineMode();
+  }
+  const inService = "RunMobileSyncInService";
+  if (settingOf(inService) !== undefined) data.SyncInService = systemSettings.getBooleanValue(inService);
+  if (application().arePropertiesInitialized()) data.RootAppDirectory = application().getProperty("RootAppDirectory");
+  const version = application().getVersion()?.value;
+  if (version) {
+    data.ApplicationVersion = version;
+    data.ApplicationMajorVersion = systemInfo.getMajorVersion(version);
+  }
+  data.BackgroundSyncMode = nameOf(BackgroundSyncModes, backgroundSync().getMode()) ?? null;
+  return data;
+}
+
+function describeMore(): Data {
+  const data: Data = {};
+  if (features().isInitialized()) {
+    for (const name of nativeFeatures) data[name] = decisions()[`u${name.slice(1)}`]?.();
+  }
+  data.IsDevMode = core().isDevMode();
+  data.CurrentDateTime = new Date(environment.now()).toISOString();
+  return data;
+}
+
+export const systemInfo = singleton(SystemInfo, "Quovane.core.SystemInfo", { also: ["Quovane.SystemInfo"] });

@@ -1,24 +1,32 @@
+import { encodeServiceUrl } from "#core/addresses/serverAddress";
+import { servicePaths } from "#core/addresses/servicePaths";
+import {
+  type ConnectionType,
+  type NetworkConnectionType,
+  ResponseStatusCodes,
+  WebRequestTimeouts,
+} from "#core/vocabulary/enums";
+import { type Answers, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
 import { staticFacade } from "./facade";
-
-/** Whether and how the device is connected, as `Quovane.ConnectionTypes`. */
-export type ConnectionKind = 0 | 1 | 2;
+import { nativeUtils } from "./nativeUtils";
 
 export interface ConnectionManager {
   isOnline(): boolean;
-  getType(): ConnectionKind;
-  /** A value of `Quovane.NetworkConnectionType`, such as "wifi". */
-  getNetworkType(): string;
+  getType(): ConnectionType;
+  getNetworkType(): NetworkConnectionType;
   /** Asks the device anew and then calls back. */
   updateConnectionInfo(callback?: (...info: unknown[]) => void, scope?: unknown): void;
 }
 
-export interface PingConfig {
-  serverUrl?: string;
-  success?: () => void;
-  failure?: () => void;
-  scope?: unknown;
+interface Request extends Answers<[{ status: number; responseText: string }]> {
+  url: string;
+  timeout: number;
 }
+const ajax = service<{ request(request: Request): void }>("Quovane.Ajax", {
+  request: ({ failure }) => failure?.(undefined),
+});
 
 /** The state of the device's connection. */
 @published("Quovane.nativeApi.Connection", { also: ["Quovane.Connection"] })
@@ -27,9 +35,22 @@ export class Connection extends staticFacade<ConnectionManager>({
 }) {
   /** Asks the device whether it is connected; where it can't tell, `isOnline` does. */
   static isConnected(callback: (isConnected: boolean) => void, scope?: unknown): void {
-    callback.call(scope, this.isOnline());
+    nativeUtils.hasNetworkConnection({
+      success: (isConnected) => callback.call(scope, isConnected),
+      failure: () => callback.call(scope, this.isOnline()),
+    });
   }
 
   /** Asks whether the server answers. */
-  static ping(_config: PingConfig): void {}
+  static ping({ serverUrl, success, failure, scope }: { serverUrl?: string } & Answers): void {
+    ajax().request({
+      url: `${encodeServiceUrl(servicePaths.MsgUtilServiceUrl, false, serverUrl)}Ping`,
+      timeout: WebRequestTimeouts.Ajax,
+      success: ({ status, responseText }) => {
+        const isAlive = status === ResponseStatusCodes.OK && responseText === "true";
+        run(isAlive ? success : failure, scope, []);
+      },
+      failure: () => run(failure, scope, []),
+    });
+  }
 }

@@ -44,23 +44,40 @@ export function objectFacade<M extends object>(
   return Facade as any;
 }
 
-function forward<M>(target: object, { calls = [], promises = [] }: Operations<M>): void {
+/** A group of operations within a facade. They reach its manager also when they are handed on as plain functions. */
+export function groupFacade<M extends object>(
+  className: string,
+  operations: Operations<M>,
+  managerOf: () => M | null | undefined,
+): M {
+  const group = {};
+  forward(group, operations, () => [managerOf(), className]);
+  return group as M;
+}
+
+type Found = [manager: object | null | undefined, className: string];
+
+function forward<M>(
+  target: object,
+  { calls = [], promises = [] }: Operations<M>,
+  find = (facade: Managed<object>): Found => [facade.Manager, classNameOf(facade)],
+): void {
   const define = (name: string, answersPromise: boolean) => {
     const value = function (this: Managed<object>, ...args: unknown[]) {
-      return callManager(this, name, args, answersPromise);
+      const [manager, className] = find(this);
+      const operation = (manager as Record<string, unknown> | null | undefined)?.[name];
+      if (typeof operation === "function") return operation.apply(manager, args);
+      return refuse(className, name, args[0] as Answers | undefined, answersPromise);
     };
-    Object.defineProperty(target, name, { value, writable: true, configurable: true });
+    Object.defineProperty(target, name, { value, writable: true, enumerable: true, configurable: true });
   };
   for (const name of calls) define(name, false);
   for (const name of promises) define(name, true);
 }
 
 /** Where the platform has no such service, the caller's `failure` hears it, and a promise is refused. */
-function callManager(facade: Managed<object>, name: string, args: unknown[], answersPromise: boolean): unknown {
-  const operation = (facade.Manager as Record<string, unknown> | null | undefined)?.[name];
-  if (typeof operation === "function") return operation.apply(facade.Manager, args);
-  const exception = notSupported(classNameOf(facade), name);
-  const answers = args[0] as Answers | undefined;
+function refuse(className: string, name: string, answers: Answers | undefined, answersPromise: boolean): unknown {
+  const exception = notSupported(className, name);
   if (typeof answers === "object" && answers) run(answers.failure, answers.scope, [exception]);
   if (!answersPromise) return undefined;
   const refused = Promise.reject(exception);

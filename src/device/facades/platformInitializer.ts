@@ -11,7 +11,7 @@ import { singleton } from "#toolkit/classes/publish";
 import { find, publishedSubclasses } from "#toolkit/classes/registry";
 import { BasePlatformClass } from "./basePlatformClass";
 import { type Binding, bindings, routerBinding } from "./bindings";
-import { StatusBarManager } from "./statusBarManager";
+import { statusBarManager } from "./statusBarManager";
 
 /** Gives every facade its implementation for the platform, once in each script context. */
 class PlatformInitializer extends Base {
@@ -39,7 +39,7 @@ class PlatformInitializer extends Base {
       const onReady = async () => {
         await Promise.allSettled([loadDeviceInfo(), refreshNetwork()]);
         device.initialize();
-        StatusBarManager.show();
+        statusBarManager.show();
         start();
       };
       documentEvents().subscribe("deviceready", onReady, false);

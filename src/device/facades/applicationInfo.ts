@@ -1,0 +1,105 @@
+import { Version } from "#core/values/version";
+import { type Answers, answer, promised, run } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import { staticFacade } from "./facade";
+
+interface AddressCheck extends Answers<[string]> {
+  url: string;
+  timeout?: number;
+}
+
+export interface ApplicationInfoManager {
+  getIsActive(config: Answers<[boolean]>): void;
+  /** Answers the version as text. */
+  getVersion(config: Answers<[string]>): void;
+  getSystemFeatures(config: Answers<[Record<string, boolean>]>): void;
+  getApplicationProperties(config: Answers<[Record<string, unknown>]>): void;
+  validateUrl(config: AddressCheck): void;
+  getCarrierCountryCode(config: Answers<[string?]>): void;
+}
+
+const appStore = service<{ checkForUpdate(config: object): void }>("Quovane.AppStore", { checkForUpdate: () => {} });
+
+const addressTimeout = 30_000;
+
+/** The installed application and what its device can do. The launchers load it before anything else. */
+@published("Quovane.nativeApi.ApplicationInfo", { also: ["Quovane.ApplicationInfo"] })
+export class ApplicationInfo extends staticFacade<ApplicationInfoManager>({
+  calls: [
+    "getIsActive",
+    "getVersion",
+    "getSystemFeatures",
+    "getApplicationProperties",
+    "validateUrl",
+    "getCarrierCountryCode",
+  ],
+}) {
+  static Version: Version | null = null;
+  /** System features by code, such as "telephony"; empty when they couldn't be loaded. */
+  static Features: Record<string, boolean> | null = null;
+  /** What the native shell tells, such as "RootAppDirectory"; empty when it couldn't be loaded. */
+  static Properties: Record<string, unknown> | null = null;
+
+  /** Loads version, features and properties in turn; the first failure ends it. */
+  static initialize(config: Answers): void {
+    answer(config, async () => {
+      await promised<void>((answers) => this.initializeVersion(answers));
+      await promised<void>((answers) => this.initializeSystemFeatures(answers));
+      await promised<void>((answers) => this.loadProperties(answers));
+      return [];
+    });
+  }
+
+  static initializeVersion(config: Answers): void {
+    answer(config, async () => {
+      this.Version = new Version(await promised<string>((answers) => super.getVersion(answers)));
+      return [];
+    });
+  }
+
+  static initializeSystemFeatures(config: Answers): void {
+    answer(config, async () => {
+      this.Features = {};
+      this.Features = await promised<Record<string, boolean>>((answers) => this.getSystemFeatures(answers));
+      return [];
+    });
+  }
+
+  static loadProperties(config: Answers): void {
+    answer(config, async () => {
+      this.Properties = {};
+      this.Properties = await promised<Record<string, unknown>>((answers) => this.getApplicationProperties(answers));
+      return [];
+    });
+  }
+
+  /** The parts of the version; its text also goes to `success`. Null until it is loaded. */
+  static override getVersion(config?: Answers<[string | null]>): Omit<Version, "toString"> | null {
+    if (config) run(config.success, config.scope, [this.Version?.value ?? null]);
+    if (!this.Version) return null;
+    const { major, minor, patch, build, value } = this.Version;
+    return { major, minor, patch, build, value };
+  }
+
+  static getIsSystemFeatureEnabled(code: string): boolean {
+    return this.Features?.[code] === true;
+  }
+
+  static getProperty(name: string): unknown {
+    return this.Properties?.[name];
+  }
+
+  static arePropertiesInitialized(): boolean {
+    return this.Properties !== null;
+  }
+
+  /** Asks whether a server answers at an address; `success` gets the address that did. */
+  static override validateUrl(config: AddressCheck): void {
+    super.validateUrl({ ...config, timeout: config.timeout ?? addressTimeout });
+  }
+
+  static checkAppStoreVersion(config: object): void {
+    appStore().checkForUpdate(config);
+  }
+}

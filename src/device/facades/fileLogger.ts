@@ -1,0 +1,49 @@
+import { Directory } from "#device/files/directory";
+import type { FileSystemEntry } from "#device/files/fileSystemEntry";
+import { type Answers, answer, promised, run } from "#toolkit/answer";
+import { singleton } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import { objectFacade } from "./facade";
+
+export interface LogLine {
+  severityLevel: number;
+  message: string;
+  /** Another file than the application's log. */
+  fileName?: string;
+}
+
+const folders = service<{ ApplicationLogDirectoryPath: string }>("Quovane.AppDirectoryStructure", {
+  ApplicationLogDirectoryPath: "",
+});
+
+/** The log in a file, with its folder. */
+class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["log"] }) {
+  override log(line: LogLine): void {
+    super.log({ ...line, fileName: typeof line.fileName === "string" ? line.fileName : "" });
+  }
+
+  getDefaultFileLogPath({ success, scope }: Answers<[string]>): void {
+    run(success, scope, [`${folders().ApplicationLogDirectoryPath}/log.txt`]);
+  }
+
+  /** The addresses of all files of the log folder. */
+  getLogFilesUrl(config: Answers<[string[]]>): void {
+    answer(config, async () => [(await this.getEntries()).map((entry) => entry.toURL())]);
+  }
+
+  /** Removes what it can. */
+  clearLog({ callback, scope }: { callback?: () => void; scope?: unknown } = {}): void {
+    const removals = this.getEntries().then((entries) =>
+      Promise.allSettled(entries.map((entry) => promised((answers) => entry.remove(answers)))),
+    );
+    const done = () => run(callback, scope, []);
+    removals.then(done, done);
+  }
+
+  private getEntries(): Promise<FileSystemEntry[]> {
+    const name = folders().ApplicationLogDirectoryPath;
+    return promised((answers) => Directory.getEntries({ name, ...answers }));
+  }
+}
+
+export const fileLogger = singleton(FileLogger, "Quovane.nativeApi.FileLogger", { also: ["Quovane.FileLogger"] });

@@ -1,0 +1,88 @@
+import { logger } from "#core/log/logger";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { CookieName } from "#core/vocabulary/enums";
+import { type Answers, run } from "#toolkit/answer";
+import { singleton } from "#toolkit/classes/publish";
+import { objectFacade } from "./facade";
+
+export interface SignInWindow extends Answers {
+  /** The address to open, and the part of an address that tells that the user is signed in. */
+  options?: { url: string; authorizedUrl: string; backButton?: boolean };
+  authorized?: () => void;
+  authorizationFailed?: (exception: unknown) => void;
+}
+
+export interface SignOutWindow extends Answers {
+  options?: { isAuthorized: boolean; logoutUrl: string; loginUrl: string; authorizedUrl: string };
+  unauthorized?: () => void;
+}
+
+export interface ExternalLoginPageManager {
+  open(config: SignInWindow): void;
+  close(config: Answers): void;
+  logout(config: SignOutWindow): void;
+}
+
+/** The window with the server's own sign-in pages. */
+class ExternalLoginPage extends objectFacade<ExternalLoginPageManager>({ calls: ["open", "close", "logout"] }) {
+  override open(config: SignInWindow = {}): void {
+    super.open(config);
+  }
+
+  override close(config: Answers = {}): void {
+    super.close(config);
+  }
+
+  override logout(config: SignOutWindow = {}): void {
+    super.logout(config);
+  }
+}
+
+export const externalLoginPage = singleton(ExternalLoginPage, "Quovane.nativeApi.ExternalLoginPage", {
+  also: ["Quovane.ExternalLoginPage"],
+});
+
+interface CookieRequest extends Answers<[string]> {
+  url?: string;
+  name?: string;
+}
+
+export interface CookieManager {
+  get(config: CookieRequest): void;
+  clearAll(config: Answers): void;
+}
+
+/** The cookies of the device. What fails here is logged and stops nobody. */
+class Cookie extends objectFacade<Pick<CookieManager, "get">>({ calls: ["get"] }) {
+  declare Manager: CookieManager | null | undefined;
+
+  override get(config: CookieRequest = {}): void {
+    const failure = (exception: unknown) => {
+      logger.error(exception);
+      run(config.failure, config.scope, [exception]);
+    };
+    super.get({ ...config, failure });
+  }
+
+  /** The value that shows the server that a request comes from its own client; none when it can't be read. */
+  getCSRF(callback: (value?: string) => void, scope?: unknown): void {
+    this.get({
+      url: currentUserInfo.serverUrl,
+      name: CookieName.CSRF,
+      success: (value) => callback.call(scope, value),
+      failure: () => callback.call(scope),
+    });
+  }
+
+  clearAll(callback?: () => void, scope?: unknown): void {
+    const done = () => run(callback, scope, []);
+    const failure = (exception: unknown) => {
+      logger.error(exception);
+      done();
+    };
+    if (this.Manager) this.Manager.clearAll({ success: done, failure });
+    else done();
+  }
+}
+
+export const cookie = singleton(Cookie, "Quovane.nativeApi.Cookie", { also: ["Quovane.Cookie"] });

@@ -20,6 +20,13 @@ export function isSilence(error: unknown): boolean {
   return error instanceof Silence;
 }
 
+let asFailure = (error: unknown): unknown => error;
+
+/** Says what a caller's `failure` gets for an error of the work; the failures of our system do that later. */
+export function convertFailures(convert: (error: unknown) => unknown): void {
+  asFailure = convert;
+}
+
 /**
  * Joins work written with values and promises to a caller that passed callbacks. It answers once: within the call when
  * the work was done within the call. What the caller's own callback throws is an uncaught error and no failure.
@@ -35,7 +42,7 @@ export function answer<Results extends unknown[] | []>(
   const fail = (error: unknown) => {
     if (isSilence(error)) return;
     if (!answers.failure && !answers.callback) environment.reportUncaught(error);
-    run(answers.failure, answers.scope, [error]);
+    if (answers.failure) run(answers.failure, answers.scope, [asFailure(error)]);
     run(answers.callback, answers.scope, []);
   };
   let outcome: Promise<Results> | Results;

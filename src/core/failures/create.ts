@@ -1,4 +1,5 @@
 import { DBSystemErrorMessageRegExpRule, valueNamed } from "#core/vocabulary/enums";
+import { convertFailures } from "#toolkit/answer";
 import { createByName, namespace, root } from "#toolkit/classes/registry";
 import { Exception } from "./exception";
 import { stackTrace } from "./stackTrace";
@@ -19,6 +20,12 @@ export function createExceptionByError(error: { message?: string; stack?: string
     message: error.message,
     stackTrace: stackTrace.formatStackTraceMessages(error.stack),
   });
+}
+
+convertFailures((error) => (isScriptError(error) ? createExceptionByError(error) : error));
+
+function isScriptError(error: unknown): error is { message?: string; stack?: string } {
+  return typeof (error as { stack?: unknown } | null)?.stack === "string";
 }
 
 /** Whether a message of the server tells of this kind of database error. */

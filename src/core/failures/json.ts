@@ -1,3 +1,5 @@
+import { truncateSymbols } from "#core/texts/truncate";
+
 /** Members that no log or report may show. */
 const secret = /password|csrf|^(set-)?cookie$/i;
 
@@ -30,7 +32,7 @@ function hideSecrets(key: string, value: unknown): unknown {
   return value && secret.test(key) ? "***" : value;
 }
 
-/** At most 5,000 characters of a text. */
+/** As much of a long text as a log entry should hold. */
 export function excerpt(text: string): string {
-  return text.length > 5000 ? `${text.slice(0, 4997).trim()}...` : text;
+  return truncateSymbols(text, 5000, "...");
 }

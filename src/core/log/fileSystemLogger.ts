@@ -1,0 +1,93 @@
+import type { LogSeverityLevel } from "#core/vocabulary/enums";
+import { promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
+import { environment } from "#toolkit/environment";
+
+interface LogFile {
+  readonly fileSystemEntry: { getMetadata(): Promise<{ size: number }> };
+  write(config: { text: string; shouldAppend?: boolean; shouldTruncate?: boolean }): Promise<void>;
+}
+
+interface Files {
+  create(config: { name: string }): Promise<LogFile>;
+  readToEnd(config: { name: string; success(text: string): void; failure(exception: unknown): void }): void;
+}
+
+/** Writes log lines to "log.txt" in the application's folder of logs. */
+class FileSystemLogger extends Base {
+  FileName = "log.txt";
+  /** In bytes; a larger file is cut back to half as many characters before the next line. */
+  MaxFileSize = 9 * 1024 * 1024;
+  private waiting: string[] = [];
+  private isWriting = false;
+
+  log(severityLevel: LogSeverityLevel, message: string): void {
+    void this.writeToFile(this.getLogText(severityLevel, message));
+  }
+
+  getFilePath(): string {
+    const folders = find<{ ApplicationLogDirectoryPath: string }>("Quovane.AppDirectoryStructure");
+    return `${folders?.ApplicationLogDirectoryPath}/${this.FileName}`;
+  }
+
+  getLogText(severityLevel: LogSeverityLevel, message: string): string {
+    return `${new Date(environment.now()).toISOString()} [${severityLevel}] ${message}\n\r`;
+  }
+
+  /**
+   * Appends text, after all that was given before. A failure is told to nobody. What was logged while the file was failing
+   * is dropped with it: the file operations log their failures, which would otherwise come back here without end.
+   */
+  async writeToFile(text: string): Promise<void> {
+    this.waiting.push(text);
+    if (this.isWriting) return;
+    this.isWriting = true;
+    try {
+      while (this.waiting.length > 0) await this.append(this.waiting.splice(0).join(""));
+    } catch {
+      this.waiting = [];
+    }
+    this.isWriting = false;
+  }
+
+  private async append(text: string): Promise<void> {
+    const file = await this.openOrCreateFile();
+    if ((await this.getFileSize(file)) > this.MaxFileSize) await this.shrinkFile(file);
+    await this.appendToFile(file, text);
+  }
+
+  async openOrCreateFile(callback?: (file: LogFile) => void): Promise<LogFile> {
+    const file = await files().create({ name: this.getFilePath() });
+    callback?.(file);
+    return file;
+  }
+
+  async getFileSize(file: LogFile, callback?: (size: number) => void): Promise<number> {
+    const { size } = await file.fileSystemEntry.getMetadata();
+    callback?.(size);
+    return size;
+  }
+
+  /** Keeps the newest part of the file. */
+  async shrinkFile(file: LogFile, callback?: () => void): Promise<void> {
+    const text = await promised<string>((answers) => files().readToEnd({ name: this.getFilePath(), ...answers }));
+    await file.write({ text: text.slice(-Math.floor(this.MaxFileSize / 2)), shouldTruncate: true });
+    callback?.();
+  }
+
+  appendToFile(file: LogFile, text: string): Promise<void> {
+    return file.write({ text, shouldAppend: true });
+  }
+}
+
+function files(): Files {
+  const found = find<Files>("Quovane.core.File");
+  if (!found) throw new Error("There are no files yet");
+  return found;
+}
+
+export const fileSystemLogger = singleton(FileSystemLogger, "Quovane.logging.FileSystemLogger", {
+  also: ["Quovane.FileSystemLogger"],
+});

@@ -1,0 +1,151 @@
+import { text } from "#core/texts/texts";
+import { KeyCodes } from "#core/vocabulary/enums";
+import type { Component } from "#screen/component";
+import { TextField } from "#screen/fields/textField";
+import type { Made } from "#screen/make";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+
+type Limit = number | string | null;
+
+const tabKey = 9;
+const shiftKey = 16;
+const digitKeys = Array.from({ length: 10 }, (_, digit) => 48 + digit);
+
+/**
+ * Takes a number within limits. A typed value beyond them is brought within when the field is left; an empty field gets
+ * its default value back.
+ */
+@published("Quovane.controls.NumberField", { type: "qvnumberfield" })
+export class NumberField extends options(TextField, {
+  component: option<Component | null, Component | Made | null>({ type: "number" } as unknown as Component),
+  ui: "number",
+  minValue: null as Limit,
+  maxValue: null as Limit,
+  stepValue: null as Limit,
+  defaultValue: 0 as unknown,
+  value: 0 as unknown,
+}) {
+  private isNextKeyRefused = false;
+  /** The input holds a text that is no number. */
+  private isSenseless = false;
+
+  updateMinValue(minValue: Limit): void {
+    this.input?.setConfig({ minValue });
+  }
+
+  updateMaxValue(maxValue: Limit): void {
+    this.input?.setConfig({ maxValue });
+  }
+
+  updateStepValue(stepValue: Limit): void {
+    this.input?.setConfig({ stepValue });
+  }
+
+  // Value
+
+  /** What the input's text stands for. */
+  parseValue(value: unknown): unknown {
+    return value;
+  }
+
+  /** The parsed value, brought within the limits. */
+  getValidValue(value: unknown): unknown {
+    const parsed = this.parseValue(value);
+    if (!isNumber(parsed)) return parsed;
+    if (isNumber(this.minValue) && Number(parsed) < Number(this.minValue)) return Number(this.minValue);
+    if (isNumber(this.maxValue) && Number(parsed) > Number(this.maxValue)) return Number(this.maxValue);
+    return parsed;
+  }
+
+  applyValue(value: unknown): unknown {
+    const valid = this.getValidValue(value);
+    return isNumber(valid) ? valid : this.defaultValue;
+  }
+
+  override getValue(): unknown {
+    const value = this.parseValue(super.getValue());
+    return isNumber(value) ? value : null;
+  }
+
+  protected override takeOver(isLeaving = false): void {
+    const value = this.readOption("value");
+    const wasSenseless = this.isSenseless;
+    this.isSenseless = this.isEmpty() && !this.getIsValidInput();
+    if (this.isSenseless) {
+      if (!wasSenseless) this.onChange(null, value);
+    } else if (!this.isEmpty() || isLeaving) {
+      this.setValue(this.input?.getText());
+      if (wasSenseless && value === this.readOption("value")) this.onChange(value, null);
+    }
+  }
+
+  override getIsValidInput(): boolean {
+    return !this.isDestroyed && super.getIsValidInput();
+  }
+
+  override onChange(value: unknown, old: unknown): void {
+    this.checkInput(value);
+    super.onChange(value, old);
+  }
+
+  private checkInput(value: unknown): void {
+    const isSenseless = !Number(value) && !this.getIsValidInput();
+    this.setIsValid(!isSenseless, text("Sys.NumberField.InvalidValue"));
+  }
+
+  // Typing
+
+  /** Whether a key can belong to the number. */
+  protected acceptsKey(keyCode: number): boolean {
+    return digitKeys.includes(keyCode) || keyCode === KeyCodes.Backspace || keyCode === KeyCodes.Dash;
+  }
+
+  /** Refuses what is no part of a number, and whatever follows Shift. Tab still leads out of the field. */
+  override onKeyDown(event: KeyboardEvent): void {
+    if (event.keyCode === shiftKey) this.isNextKeyRefused = true;
+    else if (event.keyCode !== tabKey && (this.isNextKeyRefused || !this.acceptsKey(event.keyCode))) {
+      event.preventDefault();
+      this.isNextKeyRefused = false;
+    }
+    super.onKeyDown(event);
+  }
+
+  override onFocus(event: FocusEvent): void {
+    super.onFocus(event);
+    const value = this.getValue();
+    if (value !== null && String(value) !== String(this.defaultValue)) return;
+    this.showText("");
+    this.checkInput(null);
+  }
+
+  protected override moveCaretToEnd(): void {}
+}
+
+@published("Quovane.controls.IntegerField", { type: "qvintegerfield" })
+export class IntegerField extends NumberField {
+  override parseValue(value: unknown): unknown {
+    return Number.parseInt(String(value), 10);
+  }
+
+  /** The pattern makes phones offer digits alone. */
+  override updateComponent(component: Component | null, old?: Component | null): void {
+    super.updateComponent(component, old);
+    this.input?.setConfig({ pattern: "[0-9]*" });
+  }
+}
+
+@published("Quovane.controls.FloatField", { type: "qvfloatfield" })
+export class FloatField extends options(NumberField, { stepValue: "any" as Limit }) {
+  override parseValue(value: unknown): unknown {
+    return Number.parseFloat(String(value));
+  }
+
+  protected override acceptsKey(keyCode: number): boolean {
+    return super.acceptsKey(keyCode) || keyCode === KeyCodes.Comma || keyCode === KeyCodes.Period;
+  }
+}
+
+function isNumber(value: unknown): boolean {
+  return value !== null && value !== "" && typeof value !== "boolean" && Number.isFinite(Number(value));
+}

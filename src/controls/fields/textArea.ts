@@ -1,0 +1,45 @@
+import type { Component } from "#screen/component";
+import { TextAreaField } from "#screen/fields/textKinds";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+
+/** Grows with its text, so that all of it can be seen. */
+@published("Quovane.controls.TextArea", { also: ["Quovane.TextArea"], type: "qvtextarea" })
+export class TextArea extends options(TextAreaField, { minRows: 1 }) {
+  private fittedWidth = 0;
+
+  override initialize(): void {
+    super.initialize();
+    this.on("resize", (_field: Component, width: number) => {
+      if (width !== this.fittedWidth) this.fitHeight();
+      this.fittedWidth = width;
+    });
+  }
+
+  updateMinRows(minRows: number): void {
+    this.input?.setConfig({ maxRows: minRows });
+  }
+
+  override onInput(event: InputEvent): void {
+    super.onInput(event);
+    this.fitHeight();
+  }
+
+  override onKeyUp(event: KeyboardEvent): void {
+    super.onKeyUp(event);
+    this.fitHeight();
+  }
+
+  protected override showText(text: string): void {
+    super.showText(text);
+    this.fitHeight();
+  }
+
+  /** Makes the text area as high as its text; one that isn't on the screen is fitted when it comes there. */
+  fitHeight(): void {
+    const { textArea } = this;
+    if (!textArea || !this.isInitialized || !this.isPainted()) return;
+    textArea.style.height = "auto";
+    textArea.style.height = `${textArea.scrollHeight}px`;
+  }
+}

@@ -1,0 +1,20 @@
+import type { Component } from "#screen/component";
+import { ToggleField as Toggle, ToggleSlider } from "#screen/fields/toggleField";
+import type { Made } from "#screen/make";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+
+@published("Quovane.controls.slider.Toogle")
+export class Toogle extends ToggleSlider {}
+
+@published("Quovane.controls.ToggleField", {
+  also: ["Quovane.ToggleField", "Quovane.Toggle", "Quovane.controls.Toggle"],
+  type: "qvtoggle",
+})
+export class ToggleField extends options(Toggle, {
+  component: option<Component | null, Component | Made | null>({
+    xtype: null,
+    xclass: "Quovane.controls.slider.Toogle",
+  } as unknown as Component),
+  labelWidth: "100%",
+}) {}

@@ -1,0 +1,289 @@
+import { platform } from "#core/platform/platform";
+import { system } from "#core/platform/system";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import { environment } from "#toolkit/environment";
+import { Delay } from "#toolkit/timers";
+import type { Component } from "../component";
+import { domEventName, type Gesture } from "../gestures";
+import { keyboard } from "../keyboard";
+import type { Made } from "../make";
+import { Field, type LabelAlign } from "./field";
+import { FieldInput } from "./fieldInput";
+
+const analytics = service<{ trackEvent(event: { eventName: string; properties: object }): void }>(
+  "Quovane.AnalyticsManager",
+  { trackEvent: () => {} },
+);
+
+const enterKey = 13;
+/** How long the pressed look stays after the finger has left. */
+const pressedFor = 300;
+
+/**
+ * A field in which the user types one line. Raises "keyup", "paste", "focus", "blur" and "action", the keyboard's action
+ * key, with itself and the browser's event, and "clearicontap". "change" comes when the typed text is taken over: on
+ * leaving the field, on Enter, on a tap on the clear icon.
+ */
+@published("Quovane.field.Text", { type: "textfield" })
+export class TextField extends options(Field, {
+  component: option<Component | null, Component | Made | null>({ type: "text" } as unknown as Component),
+  labelAlign: "top" as LabelAlign,
+  placeHolder: null as string | null,
+  /** Follows the placeholder of a required field. */
+  requiredSymbol: "*",
+  clearIcon: true,
+  /** Whether the clear icon shows whenever there is a value, not only while the field has the focus. */
+  isClearIconStatic: false,
+  pressingCls: "x-pressing",
+  /** Whether the first letter becomes a capital where the keyboard doesn't see to it. */
+  autoCapitalize: true,
+  /** Covers the input, so that a tap doesn't open the keyboard but runs `onMaskTap`. */
+  useMask: false,
+}) {
+  private isCapitalNext = false;
+  private readonly release = new Delay(() => this.removeCls(this.pressingCls));
+  private readonly caretDelay = new Delay(() => this.moveCaretToEnd());
+  private readonly onKeyboardHide = () => this.blur();
+
+  override initialize(): void {
+    super.initialize();
+    // Listeners stand around the component, which may be replaced.
+    const hear = <E extends Event>(name: string, handle: (event: E) => void) =>
+      this.outerElement.addEventListener(name, (event) => {
+        if (event.target === this.inputElement && !this.isDestroyed) handle.call(this, event as E);
+      });
+    hear("keydown", (event: KeyboardEvent) => this.onKeyDown(event));
+    hear("keyup", (event: KeyboardEvent) => this.onKeyUp(event));
+    hear("input", (event: InputEvent) => this.onInput(event));
+    hear("change", () => this.takeOver());
+    hear("focusin", (event: FocusEvent) => this.onFocus(event));
+    hear("focusout", (event: FocusEvent) => this.onBlur(event));
+    hear(domEventName("touchstart"), () => this.onPress());
+    hear(domEventName("touchend"), () => this.release.start(pressedFor));
+    this.outerElement.addEventListener(domEventName("tap"), (event) => this.onOuterTap(event as Gesture));
+    this.own(() => {
+      this.release.cancel();
+      this.caretDelay.cancel();
+      this.stopHearingKeyboard();
+    });
+  }
+
+  get input(): FieldInput | null {
+    return this.component instanceof FieldInput ? this.component : null;
+  }
+
+  override updateComponent(component: Component | null, old?: Component | null): void {
+    super.updateComponent(component, old);
+    if (!old) return;
+    this.updatePlaceHolder();
+    this.showValue();
+  }
+
+  updateUseMask(useMask: boolean): void {
+    this.input?.setConfig({ useMask });
+  }
+
+  // Value
+
+  /** The text in the input as it is now; the value given while that text still stands for it. */
+  getValue(): unknown {
+    const value = this.readOption("value");
+    const shown = this.input?.getText();
+    return shown === undefined || shown === textOf(value) ? value : shown;
+  }
+
+  setValue(value: unknown): this {
+    this.keepOption("value", value);
+    this.showValue();
+    return this;
+  }
+
+  override updateValue(value: unknown, old: unknown): void {
+    this.showValue();
+    super.updateValue(value, old);
+  }
+
+  /** Writes the value kept into the input. */
+  protected showValue(): void {
+    this.showText(textOf(this.readOption("value")));
+  }
+
+  protected showText(text: string): void {
+    this.input?.setText(text);
+    this.updateEmptyCls();
+  }
+
+  protected updateEmptyCls(): void {
+    const isEmpty = this.isEmpty();
+    this.element.toggleCls("x-empty", isEmpty);
+    if (isEmpty || this.isClearIconStatic) this.showClearIcon(false);
+  }
+
+  protected isEmpty(): boolean {
+    return !this.input?.getText();
+  }
+
+  /** Makes the typed text the value, which raises "change" when it differs; also as the field is left. */
+  protected takeOver(_isLeaving = false): void {
+    const value = this.getValue();
+    if (value !== this.readOption("value")) this.setValue(value);
+  }
+
+  /** Whether the browser can make sense of what was typed: a number input may hold a text that is none. */
+  getIsValidInput(): boolean {
+    return (this.inputElement as HTMLInputElement | null)?.validity?.valid ?? true;
+  }
+
+  // Placeholder and clear icon
+
+  updatePlaceHolder(): void {
+    const { placeHolder } = this;
+    const isMarked = this.required && this.requiredSymbol && typeof placeHolder === "string";
+    this.input?.setConfig({ placeHolder: isMarked ? `${placeHolder} ${this.requiredSymbol}` : placeHolder });
+    this.describeInput();
+  }
+
+  override updateRequired(required: boolean): void {
+    super.updateRequired(required);
+    this.updatePlaceHolder();
+  }
+
+  protected override getAccessibleInputName(): string | null {
+    return this.accessibleName ?? this.placeHolder;
+  }
+
+  updateClearIcon(): void {
+    this.showClearIcon(false);
+  }
+
+  /** Shows the clear icon if there is something to clear and it may show now. */
+  showClearIcon(isShowOnFocus = false): void {
+    const canShow = this.clearIcon && !this.readOnly && !this.disabled && !this.isEmpty();
+    if (!canShow) this.hideClearIcon();
+    else if (this.isClearIconStatic || isShowOnFocus) this.input?.setClearIconVisible(true);
+  }
+
+  hideClearIcon(): void {
+    this.input?.setClearIconVisible(false);
+  }
+
+  private onOuterTap(event: Gesture): void {
+    const target = event.target as Element;
+    if (this.input?.clearElement?.contains(target)) {
+      event.stop();
+      this.onClearIconTap(event);
+    } else if (this.input?.maskElement === target) this.onMaskTap(event);
+  }
+
+  onMaskTap(_event: Gesture): void {}
+
+  onClearIconTap(event: Gesture): void {
+    analytics().trackEvent({ eventName: "Tap", properties: { control: "clear-icon", itemId: this.itemId } });
+    this.showText("");
+    this.takeOver();
+    this.fire("clearicontap", this, event);
+  }
+
+  // Keys
+
+  onKeyDown(event: KeyboardEvent): void {
+    if (event.keyCode !== enterKey || this.inputElement instanceof HTMLTextAreaElement) return;
+    this.takeOver();
+    this.fire("action", this, event);
+  }
+
+  onKeyUp(event: KeyboardEvent & { inputType?: string }): void {
+    this.capitalize();
+    this.fire("keyup", this, event);
+    if (this.isDestroyed) return;
+    this.showClearIcon(true);
+    if (platform.isIOS && event.inputType === "insertText") this.caretDelay.start(300);
+  }
+
+  onInput(event: InputEvent): void {
+    this.updateEmptyCls();
+    if (event.inputType !== "insertFromPaste") return;
+    this.showClearIcon(true);
+    this.fire("paste", this, event);
+  }
+
+  private capitalize(): void {
+    const input = this.inputElement as HTMLInputElement | null;
+    if (!this.isCapitalNext || !this.autoCapitalize || !input?.value || keyboardCapitalizes()) return;
+    this.isCapitalNext = false;
+    const capital = input.value.charAt(0).toUpperCase() + input.value.slice(1);
+    if (capital === input.value) return;
+    const caret = input.selectionStart;
+    input.value = capital;
+    if (caret !== null) input.setSelectionRange(caret, caret);
+  }
+
+  // Focus
+
+  /** Gives it the focus. On Android the keyboard may have to be asked for. */
+  focus(forceShowKeyboard = false): this {
+    const { QVSoftKeyBoard } = globalThis as { QVSoftKeyBoard?: { show(): void } };
+    if (forceShowKeyboard && platform.isAndroid) QVSoftKeyBoard?.show();
+    this.inputElement?.focus();
+    return this;
+  }
+
+  blur(): this {
+    this.inputElement?.blur();
+    return this;
+  }
+
+  onFocus(event: FocusEvent): void {
+    keyboard.ActiveElement = this.inputElement;
+    keyboard.showIfNeeded();
+    this.addCls("x-field-focused");
+    this.fire("focus", this, event);
+    if (this.isDestroyed) return;
+    this.isCapitalNext = this.isEmpty();
+    this.moveCaretToEnd();
+    this.showClearIcon(true);
+    event.stopPropagation();
+    event.preventDefault();
+    if (platform.isAndroid) environment.windowEvents.addEventListener("native.keyboardhide", this.onKeyboardHide);
+  }
+
+  onBlur(event: FocusEvent): void {
+    keyboard.ActiveElement = null;
+    keyboard.hideIfNeeded();
+    this.stopHearingKeyboard();
+    this.removeCls("x-field-focused");
+    this.takeOver(true);
+    this.fire("blur", this, event);
+    if (!this.isDestroyed && !this.isClearIconStatic) this.hideClearIcon();
+  }
+
+  private stopHearingKeyboard(): void {
+    environment.windowEvents.removeEventListener("native.keyboardhide", this.onKeyboardHide);
+  }
+
+  protected moveCaretToEnd(): void {
+    const input = this.inputElement as HTMLInputElement | null;
+    try {
+      input?.setSelectionRange(input.value.length, input.value.length);
+    } catch {
+      // Inputs of some types, such as e-mail, keep the caret to themselves.
+    }
+  }
+
+  private onPress(): void {
+    this.release.cancel();
+    this.addCls(this.pressingCls);
+    if (platform.isIOS && system.major < 13) this.focus();
+  }
+}
+
+function textOf(value: unknown): string {
+  return value === null || value === undefined ? "" : String(value);
+}
+
+/** Whether the device's keyboard begins a text with a capital by itself. */
+function keyboardCapitalizes(): boolean {
+  return platform.isAndroid ? system.major >= 5 : platform.isIOS === true;
+}

@@ -1,0 +1,48 @@
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import type { Component } from "../component";
+import type { Made } from "../make";
+import { TextAreaInput } from "./fieldInput";
+import { TextField } from "./textField";
+
+type InputSetting = Component | Made | null;
+const input = (settings: Made) => option<Component | null, InputSetting>(settings as unknown as Component);
+
+@published("Quovane.field.Password", { type: "passwordfield" })
+export class PasswordField extends options(TextField, {
+  component: input({ type: "password", autoComplete: "current-password", autoCapitalize: "off", spellCheck: "false" }),
+  autoCapitalize: false,
+}) {}
+
+@published("Quovane.field.Email", { type: "emailfield" })
+export class EmailField extends options(TextField, {
+  component: input({ type: "email", autoComplete: "email", autoCapitalize: "off", spellCheck: "false" }),
+  autoCapitalize: false,
+}) {}
+
+/** The keyboard's action key searches: "action" says so. */
+@published("Quovane.field.Search", { type: "searchfield" })
+export class SearchInputField extends options(TextField, {
+  component: input({ type: "search", enterKey: "search" }),
+  cls: "x-field-search",
+}) {}
+
+/** A text of several lines. */
+@published("Quovane.field.TextArea", { type: "textareafield" })
+export class TextAreaField extends options(TextField, {
+  component: input({}),
+  maxRows: null as number | null,
+}) {
+  override applyComponent(given: InputSetting): Component | null {
+    const isConfig = given && Object.getPrototypeOf(given) === Object.prototype;
+    return super.applyComponent(isConfig ? { xclass: "Quovane.field.TextAreaInput", ...given, type: null } : given);
+  }
+
+  updateMaxRows(maxRows: number | null): void {
+    this.input?.setConfig({ maxRows });
+  }
+
+  get textArea(): HTMLTextAreaElement | null {
+    return this.input instanceof TextAreaInput ? (this.input.inputElement as HTMLTextAreaElement) : null;
+  }
+}

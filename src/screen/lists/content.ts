@@ -1,0 +1,106 @@
+/** An element of a row: its style class, and in it markup, further parts, or whatever its owner puts there. */
+export interface Part {
+  readonly cls: string;
+  /** The element's name; "div" unless given. */
+  readonly tag?: "div" | "span";
+  readonly style?: string;
+  readonly html?: string;
+  readonly parts?: Content;
+}
+
+/** Parts of which some may be missing. */
+export type Content = readonly (Part | null)[];
+
+/** Content that is written again and again: elements stay, and only what differs from before is touched. */
+export class WrittenContent {
+  private readonly written: WrittenPart[] = [];
+  private markup: string | null = null;
+
+  constructor(private readonly host: Element) {}
+
+  write(content: Content | string): void {
+    if (typeof content === "string") this.writeMarkup(content);
+    else this.writeParts(content);
+  }
+
+  private writeMarkup(markup: string): void {
+    if (markup === this.markup) return;
+    this.markup = markup;
+    this.written.length = 0;
+    setMarkup(this.host, markup);
+  }
+
+  private writeParts(content: Content): void {
+    if (this.markup !== null) {
+      this.markup = null;
+      this.host.textContent = "";
+    }
+    let count = 0;
+    for (const part of content) {
+      if (!part) continue;
+      const known = this.written[count];
+      if (known?.isLike(part)) known.write(part);
+      else {
+        const made = new WrittenPart(part);
+        if (known) known.element.replaceWith(made.element);
+        else if (count > 0) this.written[count - 1]?.element.after(made.element);
+        else this.host.prepend(made.element);
+        this.written[count] = made;
+      }
+      count++;
+    }
+    for (const left of this.written.splice(count)) left.element.remove();
+  }
+}
+
+class WrittenPart {
+  readonly element: HTMLElement;
+  private cls = "";
+  private style = "";
+  private html: string | null = null;
+  private content: WrittenContent | null = null;
+
+  constructor(private readonly first: Part) {
+    this.element = document.createElement(first.tag ?? "div");
+    this.write(first);
+  }
+
+  /** Whether the element can show the other part too: what its owner put into an element is never handed on. */
+  isLike(part: Part): boolean {
+    return (
+      part.tag === this.first.tag &&
+      (part.html === undefined) === (this.first.html === undefined) &&
+      (part.parts === undefined) === (this.first.parts === undefined)
+    );
+  }
+
+  write({ cls, style = "", html, parts }: Part): void {
+    if (cls !== this.cls) {
+      this.cls = cls;
+      this.element.className = cls;
+    }
+    if (style !== this.style) {
+      this.style = style;
+      this.element.style.cssText = style;
+    }
+    if (html !== undefined && html !== this.html) {
+      this.html = html;
+      setMarkup(this.element, html);
+    }
+    if (parts) {
+      this.content ??= new WrittenContent(this.element);
+      this.content.write(parts);
+    }
+  }
+}
+
+/** Writes markup; plain text, the usual case, goes to the text node that is there. */
+export function setMarkup(element: Element, markup: string): void {
+  if (/[<&]/.test(markup)) {
+    element.innerHTML = markup;
+    return;
+  }
+  const text = element.firstChild;
+  if (text?.nodeType === Node.TEXT_NODE && !text.nextSibling) text.nodeValue = markup;
+  else element.textContent = markup;
+}

@@ -1,0 +1,184 @@
+import { Heights } from "./heights";
+
+/** What a window needs of a row: anything with an element. */
+export interface WindowRow {
+  readonly element: HTMLElement;
+}
+
+export interface WindowOwner<R extends WindowRow> {
+  makeRow(): R;
+  fillRow(row: R, index: number): void;
+}
+
+interface Slot<R> {
+  readonly row: R;
+  index: number;
+  top: number;
+  /** As last seen; 0 before the row was ever laid out. */
+  height: number;
+}
+
+/**
+ * Shows those of many rows that are near the part in view. Rows are made once and filled again for other records. It
+ * learns their heights from the browser after each layout, so no layout is ever forced by reading.
+ */
+export class RowWindow<R extends WindowRow> {
+  private readonly heights = new Heights(64);
+  private readonly slots: Slot<R>[] = [];
+  private readonly byIndex = new Map<number, Slot<R>>();
+  private readonly byElement = new WeakMap<Element, Slot<R>>();
+  private readonly sizes = new ResizeObserver((entries) => this.onResize(entries));
+  private total = -1;
+  private viewTop = 0;
+  private viewHeight = 0;
+
+  /** `host` holds the rows; rows are not windowed where `isWhole` is set, but stand one below the other. */
+  constructor(
+    private readonly host: HTMLElement,
+    private readonly owner: WindowOwner<R>,
+    private readonly isWhole: () => boolean,
+    /** Told by how much the rows moved that are in view, because rows above them turned out higher or lower. */
+    private readonly onShift: (distance: number) => void,
+  ) {}
+
+  /** Takes another number of rows. The first `kept` rows are as before; the others are filled again. */
+  reset(count: number, kept = 0): void {
+    this.heights.reset(count, kept);
+    for (const slot of this.slots) if (slot.index >= kept) this.release(slot);
+    this.show();
+  }
+
+  /** Says what is in view, measured from the top of the first row. */
+  moveTo(top: number, height: number): void {
+    this.viewTop = top;
+    this.viewHeight = height;
+    this.settle();
+    this.show();
+  }
+
+  rowAt(index: number): R | undefined {
+    return this.byIndex.get(index)?.row;
+  }
+
+  indexOf(row: R): number {
+    return this.slots.find((slot) => slot.row === row)?.index ?? -1;
+  }
+
+  get rows(): R[] {
+    return this.inOrder().map(({ row }) => row);
+  }
+
+  topOf(index: number): number {
+    return this.heights.topOf(index);
+  }
+
+  /** Puts the elements into the order in which they are seen, for those who read or walk through them. */
+  tidy(): void {
+    let before: Element | null = null;
+    for (const { row } of this.inOrder()) {
+      if (row.element.previousElementSibling !== before) {
+        if (before) before.after(row.element);
+        else this.host.prepend(row.element);
+      }
+      before = row.element;
+    }
+  }
+
+  destroy(): void {
+    this.sizes.disconnect();
+  }
+
+  private inOrder(): Slot<R>[] {
+    return [...this.byIndex.values()].sort((a, b) => a.index - b.index);
+  }
+
+  private show(): void {
+    const { count } = this.heights;
+    const isWhole = this.isWhole();
+    // Half a screen beyond each edge is ready before a finger gets there.
+    const margin = Math.max(this.viewHeight / 2, 200);
+    const first = isWhole ? 0 : this.heights.indexAt(this.viewTop - margin);
+    const last = isWhole ? count - 1 : this.heights.indexAt(this.viewTop + this.viewHeight + margin);
+    let spare = 0;
+    for (let index = first; index <= last && index < count; index++) {
+      if (this.byIndex.has(index)) continue;
+      while (spare < this.slots.length && this.isNeeded(this.slots[spare], first, last)) spare++;
+      this.fill(this.slots[spare] ?? this.addSlot(), index);
+    }
+    this.place();
+    if (isWhole) this.tidy();
+  }
+
+  private isNeeded(slot: Slot<R> | undefined, first: number, last: number): boolean {
+    return slot !== undefined && slot.index >= first && slot.index <= last;
+  }
+
+  private addSlot(): Slot<R> {
+    const row = this.owner.makeRow();
+    const slot: Slot<R> = { row, index: -1, top: Number.NaN, height: 0 };
+    this.slots.push(slot);
+    this.byElement.set(row.element, slot);
+    this.host.append(row.element);
+    this.sizes.observe(row.element);
+    return slot;
+  }
+
+  private fill(slot: Slot<R>, index: number): void {
+    if (slot.index < 0) slot.row.element.hidden = false;
+    else {
+      this.byIndex.delete(slot.index);
+      // Whoever types into a row must not find another record under the finger.
+      const focused = document.activeElement;
+      if (focused && focused !== document.body && slot.row.element.contains(focused)) (focused as HTMLElement).blur();
+    }
+    slot.index = index;
+    this.byIndex.set(index, slot);
+    this.owner.fillRow(slot.row, index);
+  }
+
+  private release(slot: Slot<R>): void {
+    if (slot.index < 0) return;
+    this.byIndex.delete(slot.index);
+    slot.index = -1;
+    slot.row.element.hidden = true;
+  }
+
+  /** Gives every row its place. */
+  private place(): void {
+    const isWhole = this.isWhole();
+    for (const slot of this.slots) {
+      const top = isWhole || slot.index < 0 ? 0 : this.heights.topOf(slot.index);
+      if (top === slot.top) continue;
+      slot.top = top;
+      slot.row.element.style.transform = isWhole ? "" : `translateY(${top}px)`;
+    }
+    const total = isWhole ? 0 : this.heights.total;
+    if (total === this.total) return;
+    this.total = total;
+    this.host.style.height = isWhole ? "" : `${total}px`;
+  }
+
+  private onResize(entries: readonly ResizeObserverEntry[]): void {
+    for (const { target, borderBoxSize } of entries) {
+      const slot = this.byElement.get(target);
+      const height = borderBoxSize[0]?.blockSize ?? 0;
+      if (slot && height > 0) slot.height = height;
+    }
+    this.settle();
+    this.show();
+  }
+
+  /** Takes over the heights that the rows had at the last layout. */
+  private settle(): void {
+    if (this.isWhole()) return;
+    let shift = 0;
+    for (const { index, height, top } of this.slots) {
+      if (index < 0 || height === 0) continue;
+      const change = this.heights.set(index, height);
+      if (change !== 0 && top + height <= this.viewTop) shift += change;
+    }
+    if (shift === 0) return;
+    this.viewTop += shift;
+    this.onShift(shift);
+  }
+}

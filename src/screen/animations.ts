@@ -1,4 +1,4 @@
-import { options } from "#toolkit/classes/options";
+import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
 import type { Direction } from "./gestures";
@@ -90,6 +90,11 @@ export class ScreenAnimation extends options(Evented, {
     this.stop();
     super.destroy();
   }
+}
+
+/** Declares an option that holds an animation, with its default. */
+export function animationOption(config: AnimationConfig | null = null) {
+  return option<ScreenAnimation | null, AnimationSetting>(config as never);
 }
 
 /** The animation that an element is in. */

@@ -2,12 +2,14 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
+import { encodeText } from "#toolkit/text/html";
 import { alignedPlace } from "./alignment";
-import { type AnimationSetting, ScreenAnimation } from "./animations";
+import { type AnimationSetting, animationOption, ScreenAnimation } from "./animations";
 import { ScreenElement } from "./element";
 import { type Made, make } from "./make";
 import { classList, length, node } from "./nodes";
 import { componentRegistry } from "./registry";
+import { type Scrollable, type Scroller, scrollerOf } from "./scroller";
 
 type Length = number | string | null;
 export type Docking = "top" | "bottom" | "left" | "right";
@@ -60,8 +62,10 @@ export class Component extends options(Evented, {
   data: null as unknown,
   disabled: false,
   hidden: false,
-  showAnimation: option<ScreenAnimation | null, AnimationSetting>(null),
-  hideAnimation: option<ScreenAnimation | null, AnimationSetting>(null),
+  /** True, a direction or options let its content scroll. */
+  scrollable: option<Scroller | null, Scrollable>(null),
+  showAnimation: animationOption(),
+  hideAnimation: animationOption(),
   plugins: null as readonly (string | Made | object)[] | null,
 }) {
   element!: ScreenElement;
@@ -108,7 +112,7 @@ export class Component extends options(Evented, {
 
   setMarkerValue(value: string | null): this {
     this.keepOption("markerValue", value);
-    this.getMarkerElement()?.setAttribute("data-item-marker", value === null ? null : String(value));
+    this.getMarkerElement()?.setAttribute("data-item-marker", value === null ? null : encodeText(value));
     return this;
   }
 
@@ -234,6 +238,14 @@ export class Component extends options(Evented, {
     if (this.tpl && this.data !== null) this.updateHtml(this.tpl(this.data));
   }
 
+  applyScrollable(given: Scrollable, old?: Scroller | null): Scroller | null {
+    return scrollerOf(given, ScreenElement.of(this.contentElement), old);
+  }
+
+  updateScrollable(scroller: Scroller | null, old?: Scroller | null): void {
+    this.fire("scrollablechange", this, scroller, old);
+  }
+
   // States
 
   updateDisabled(disabled: boolean): void {
@@ -254,11 +266,16 @@ export class Component extends options(Evented, {
   }
 
   updateHidden(hidden: boolean, old?: boolean): void {
-    this.element.dom.hidden = hidden;
+    this.applyHiddenState(hidden);
     if (old === undefined) return;
+    this.fire("hiddenchange", this, hidden, old);
     if (hidden) this.fire("hide", this);
     else if (!this.isAppearing) this.fire("show", this);
-    this.fire("hiddenchange", this, hidden, old);
+  }
+
+  /** Makes the elements follow the hidden state, before anybody hears of it. */
+  protected applyHiddenState(hidden: boolean): void {
+    this.element.dom.hidden = hidden;
   }
 
   isHidden(): boolean {
@@ -394,6 +411,7 @@ export class Component extends options(Evented, {
   override destroy(): void {
     if (this.isDestroyed) return;
     this.activeAnimation?.stop();
+    (this.readOption("scrollable") as Scroller | null)?.destroy();
     this.parent?.remove?.(this, false);
     this.parent = null;
     if (this.id) componentRegistry.remove(this.id, this);

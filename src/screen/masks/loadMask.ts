@@ -52,8 +52,8 @@ export class LoadMask extends options(Mask, {
     if (style) this.element.addCls(`x-mask-${style}`);
   }
 
-  override updateHidden(hidden: boolean, old?: boolean): void {
-    super.updateHidden(hidden, old);
+  protected override applyHiddenState(hidden: boolean): void {
+    super.applyHiddenState(hidden);
     this.setMarkerValue(hidden ? "mobile-mask-inactive" : "mobile-mask-active");
     this.blockKeys(!hidden);
   }

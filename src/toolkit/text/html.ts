@@ -4,3 +4,8 @@ const references: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&g
 export function encodeHtml(text: unknown): string {
   return String(text ?? "").replace(/[&<>"']/g, (character) => references[character] as string);
 }
+
+/** The same for texts that stand between tags or double quotes: apostrophes stay. */
+export function encodeText(text: unknown): string {
+  return String(text ?? "").replace(/[&<>"]/g, (character) => references[character] as string);
+}

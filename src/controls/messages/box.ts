@@ -1,0 +1,83 @@
+import { text } from "#core/texts/texts";
+import { animationOption } from "#screen/animations";
+import type { Button } from "#screen/button";
+import type { Component } from "#screen/component";
+import { Container } from "#screen/container";
+import type { Item } from "#screen/containers/itemContainer";
+import { Label } from "#screen/label";
+import { Sheet } from "#screen/sheet";
+import { run } from "#toolkit/answer";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import type { Handler } from "#toolkit/events";
+
+export interface BoxConfig {
+  title?: string | null;
+  /** Markup: whoever shows plain text encodes it. */
+  message?: string | null;
+  buttons?: readonly Item[];
+  /** Runs after the box was closed through a button, with the button's item id. */
+  fn?: Handler | null;
+  scope?: unknown;
+  [key: string]: unknown;
+}
+
+const untilChanged = { title: null, message: null, buttons: [], fn: null, scope: null, maxWidth: null, cls: null };
+
+/** A box with a title, a message and buttons. A button without a handler of its own closes it. */
+@published("Quovane.MessageBoxBase")
+export class Box extends options(Sheet, {
+  baseCls: "x-msgbox",
+  centered: true,
+  showAnimation: animationOption({ type: "fade", duration: 150 }),
+  hideAnimation: animationOption({ type: "fade", duration: 100 }),
+  title: null as string | null,
+  message: null as string | null,
+  buttons: [] as readonly Item[],
+  fn: null as Handler | null,
+  scope: null as unknown,
+}) {
+  private titleLabel: Component | null = null;
+  private messageLabel: Component | null = null;
+  private buttonBar: Container | null = null;
+
+  /** Shows the box; a configuration replaces what it showed before. */
+  override show(...args: unknown[]): this {
+    const [config] = args;
+    if (typeof config !== "object" || config === null) return super.show(...args);
+    this.setConfig({ ...untilChanged, ...config });
+    this.element.dom.ariaLabel = this.title;
+    return super.show();
+  }
+
+  updateTitle(title: string | null): void {
+    this.titleLabel ??= this.insert(0, Label.create({ cls: "x-msgbox-title", docked: "top" }));
+    this.titleLabel.setConfig({ text: title ?? "", hidden: !title });
+  }
+
+  updateMessage(message: string | null): void {
+    this.messageLabel ??= this.insert(0, Label.create({ cls: "x-msgbox-text" }));
+    this.messageLabel.setConfig({ html: message ?? "", hidden: !message });
+  }
+
+  updateButtons(buttons: readonly Item[]): void {
+    this.buttonBar?.destroy();
+    this.buttonBar = null;
+    if (buttons.length === 0) return;
+    this.buttonBar = this.add<Container>(
+      Container.create({ cls: "x-msgbox-buttons", docked: "bottom", layout: { type: "hbox", pack: "end" } }),
+    );
+    for (const given of buttons) {
+      const config = typeof given === "string" ? { text: given, itemId: given } : given;
+      const button = this.buttonBar.add<Button>({ xtype: "button", ...config });
+      if (!button.handler) button.on("tap", () => this.closeBy(button.itemId));
+    }
+  }
+
+  /** Closes the box as if the button with that item id had been tapped. */
+  closeBy(itemId: string | null): void {
+    const { fn, scope } = this;
+    this.on("hide", () => run(fn, scope, [itemId]), null, { single: true, order: "before" });
+    this.hide();
+  }
+}

@@ -1,0 +1,178 @@
+import { checkExceptionConfigProperty } from "#core/failures/configs";
+import { createExceptionByError } from "#core/failures/create";
+import { Exception } from "#core/failures/exception";
+import { exceptionFormatter } from "#core/failures/formatter";
+import { stackTrace } from "#core/failures/stackTrace";
+import { text } from "#core/texts/texts";
+import { AnalyticsManagerEventNames, SpecialSymbolTypes } from "#core/vocabulary/enums";
+import { Analytics } from "#device/facades/analytics";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import type { Handler } from "#toolkit/events";
+import { fillUp } from "#toolkit/objects";
+import { encodeText } from "#toolkit/text/html";
+import { Box, type BoxConfig } from "./box";
+
+const reports = service<{ send(body: string, callback: () => void, scope?: unknown): void }>(
+  "Quovane.BugReportSender",
+  {
+    send: (_body, callback) => callback(),
+  },
+);
+
+export interface MessageConfig extends BoxConfig {
+  /** False shows the message as markup. */
+  htmlEncode?: boolean;
+}
+
+export interface Confirmation extends MessageConfig {
+  yesText?: string;
+  noText?: string;
+  /** Gets "yes" or "no". */
+  callback?: Handler;
+  yesCallback?: Handler;
+  noCallback?: Handler;
+  hideCallback?: Handler;
+}
+
+type Callback = Handler | null | undefined;
+
+const primary = "x-button-primary-blue";
+const secondary = "x-button-secondary";
+
+/** The one way to show a modal message, and the end of every failure that the user is to see. */
+class MessageBox extends Base {
+  private shared: Box | null = null;
+
+  /** The box that all messages share, but those with an image. */
+  getBox(): Box {
+    if (!this.shared || this.shared.isDestroyed) this.shared = Box.create();
+    return this.shared;
+  }
+
+  show(config: MessageConfig, hideCallback?: Callback): Box {
+    config.showAnimation = config.hideAnimation = null;
+    if (config.htmlEncode !== false) config.message = encodeText(config.message);
+    const box = this.getBox();
+    if (hideCallback) box.on("hide", hideCallback, box, { single: true });
+    const { htmlEncode: _, ...shown } = config;
+    return box.show(shown);
+  }
+
+  /** Shows why something failed, with a button to report it where that helps. */
+  showException(
+    exception: Exception | Error,
+    callback?: Callback,
+    okConfig?: object | null,
+    hideCallback?: Callback,
+    htmlEncode?: boolean,
+  ): Box {
+    const shown = exception instanceof Exception ? exception : createExceptionByError(exception);
+    if (!shown.stackTrace) shown.stackTrace = stackTrace.getStackTrace();
+    const isReportable = !checkExceptionConfigProperty(shown, "showReportButton", false);
+    this.logDebugEvent(shown, isReportable);
+    const buttons: object[] = [this.getOkButtonConfig(okConfig)];
+    if (isReportable) buttons.push({ ...this.getSendReportButtonConfig(), handler: () => this.sendReport(shown) });
+    return this.show(
+      {
+        title: text(isReportable ? "Sys.ExceptionErrors.label" : "Sys.MessageBox.Message"),
+        message: shown.getMessage(),
+        buttons: buttons as never,
+        fn: () => callback?.call(this),
+        scope: this,
+        ...(htmlEncode === undefined ? {} : { htmlEncode }),
+      },
+      hideCallback,
+    );
+  }
+
+  private sendReport(exception: Exception): void {
+    const body = exceptionFormatter.getFormattedException(exception);
+    reports().send(body, () => this.getBox().closeBy("sendreport"), this);
+  }
+
+  logDebugEvent(exception: Exception, logInAnalytics: boolean): void {
+    const message = exceptionFormatter.getFormattedException(exception, SpecialSymbolTypes.Text);
+    // biome-ignore lint/suspicious/noConsole: every error that a user saw can be read in the console
+    console.error(message);
+    if (!logInAnalytics) return;
+    Analytics.trackEvent({
+      eventName: AnalyticsManagerEventNames.Debug,
+      properties: { message, isVisibleForUser: true },
+    });
+  }
+
+  /** The caller may add options that the button doesn't set itself. */
+  getOkButtonConfig(okConfig?: object | null): object {
+    return fillUp(makeButton("ok", text("Sys.Exception.Message.OkButton"), primary), okConfig);
+  }
+
+  getSendReportButtonConfig(): object {
+    return makeButton("sendreport", text("Sys.Exception.Message.ReportButton"), secondary);
+  }
+
+  /** Asks a question that is answered by yes or no. */
+  showConfirmation(...args: [Confirmation] | [message: string, callback?: Callback, hideCallback?: Callback]): Box {
+    const [first, callback, hideCallback] = args;
+    const config: Confirmation =
+      args.length === 1 && typeof first === "object" && first !== null
+        ? { ...first }
+        : ({ message: first, callback, hideCallback } as Confirmation);
+    const { yesText, noText, callback: both, yesCallback, noCallback, hideCallback: onHide, ...shown } = config;
+    fillUp(shown, {
+      title: text("Sys.MessageBox.Information"),
+      buttons: [
+        makeButton("yes", yesText || text("Sys.MessageBox.Confirmation.Yes"), primary, "70px"),
+        makeButton("no", noText || text("Sys.MessageBox.Confirmation.No"), secondary, "70px"),
+      ],
+      scope: this,
+      fn(this: unknown, itemId: string) {
+        if (both) both.call(this, itemId);
+        else (itemId === "yes" ? yesCallback : noCallback)?.call(this);
+      },
+    });
+    return this.show(shown, onHide);
+  }
+
+  showMessage(message: string, callback?: Callback, hideCallback?: Callback, htmlEncode?: boolean): Box {
+    const buttons = [makeButton("ok", text("Sys.MessageBox.Message.Ok"), primary, "70px")];
+    const fn = () => callback?.call(this);
+    return this.show({ ...this.plain(message, htmlEncode), buttons, fn, scope: this }, hideCallback);
+  }
+
+  /** Only the caller can close it. */
+  showLockMessage(message: string, htmlEncode?: boolean): Box {
+    return this.show({ ...this.plain(message, htmlEncode), buttons: [] });
+  }
+
+  private plain(message: string, htmlEncode: boolean | undefined): MessageConfig {
+    const config: MessageConfig = { title: text("Sys.MessageBox.Message"), message };
+    return htmlEncode === undefined ? config : { ...config, htmlEncode };
+  }
+
+  /** A box of its own with a picture; message and description are markup. */
+  showMessageWithImage(message?: string, description?: string, imageCls?: string, hideCallback?: Callback): Box {
+    const part = (html: string | undefined, name: string) =>
+      html ? [{ xtype: "label", cls: `x-msgbox-text qv-message-box-with-image-${name}`, html }] : [];
+    const image = { xtype: "container", cls: `qv-message-box-image-container ${imageCls}` };
+    const box = Box.create({
+      title: text("Sys.MessageBox.Message"),
+      cls: "qv-message-box-with-image",
+      items: [...(imageCls ? [image] : []), ...part(message, "message"), ...part(description, "description")],
+      buttons: [makeButton("ok", text("Sys.Exception.Message.OkButton"), primary, "70px")],
+      showAnimation: null,
+      hideAnimation: null,
+    });
+    if (hideCallback) box.on("hide", hideCallback, box, { single: true });
+    box.on("hide", () => box.destroy(), null, { order: "after" });
+    return box.show();
+  }
+}
+
+function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Record<string, unknown> {
+  const button = { xtype: "button", itemId, text: caption, cls, markerValue: itemId };
+  return minWidth ? { ...button, minWidth } : button;
+}
+
+export const messageBox = singleton(MessageBox, "Quovane.MessageBox");

@@ -1,0 +1,110 @@
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import type { AnimationSetting, ScreenAnimation } from "./animations";
+import { Container } from "./container";
+import type { Direction } from "./gestures";
+import { Mask } from "./masks/mask";
+import { makeModal } from "./modality";
+import { viewport } from "./viewport";
+
+type Side = "left" | "right" | "top" | "bottom" | "up" | "down";
+
+/** The way in which something moves that comes from a side. */
+const inward: Record<Side, Direction> = {
+  left: "right",
+  right: "left",
+  top: "down",
+  up: "down",
+  bottom: "up",
+  down: "up",
+};
+const outward: Record<Side, Direction> = {
+  left: "left",
+  right: "right",
+  top: "up",
+  up: "up",
+  bottom: "down",
+  down: "down",
+};
+
+/** Something modal that comes over the page, with a veil behind it. */
+@published("Quovane.Sheet", { type: "sheet" })
+export class Sheet extends options(Container, {
+  baseCls: "x-sheet",
+  hidden: true,
+  modal: true,
+  /** A tap beside it closes it. */
+  hideOnMaskTap: false,
+  /** The sides from which it comes and to which it goes; they decide over the direction of its animations. */
+  enter: null as Side | null,
+  exit: null as Side | null,
+  showAnimation: animationOption({ type: "slide", direction: "up" }),
+  hideAnimation: animationOption({ type: "slide", direction: "down" }),
+}) {
+  private veil: Mask | null = null;
+  private leaveModal: (() => void) | null = null;
+
+  override initialize(): void {
+    super.initialize();
+    const { dom } = this.element;
+    dom.role = "dialog";
+    dom.ariaModal = String(this.modal);
+    dom.addEventListener("keydown", (event) => {
+      if (event.key === "Escape" && !event.defaultPrevented) this.onMaskTap();
+    });
+  }
+
+  override isFloating(): boolean {
+    return true;
+  }
+
+  override applyShowAnimation(setting: AnimationSetting): ScreenAnimation | null {
+    return this.directed(super.applyShowAnimation(setting), this.enter && inward[this.enter]);
+  }
+
+  override applyHideAnimation(setting: AnimationSetting): ScreenAnimation | null {
+    return this.directed(super.applyHideAnimation(setting), this.exit && outward[this.exit]);
+  }
+
+  private directed(animation: ScreenAnimation | null, direction: Direction | null): ScreenAnimation | null {
+    return animation && direction ? animation.setConfig({ direction }) : animation;
+  }
+
+  /** The veil behind it, made on first use. */
+  getModalMask(): Mask | null {
+    if (!this.modal) return null;
+    if (!this.veil) {
+      this.veil = Mask.create({ cls: "x-veil", hidden: true });
+      this.veil.on("tap", () => this.onMaskTap());
+    }
+    return this.veil;
+  }
+
+  onMaskTap(): void {
+    if (this.hideOnMaskTap) this.hide();
+  }
+
+  protected override applyHiddenState(hidden: boolean): void {
+    if (!hidden && !this.parent) viewport.add(this);
+    const veil = this.getModalMask();
+    if (!hidden) this.comeToFront(veil);
+    super.applyHiddenState(hidden);
+    veil?.setConfig({ hidden });
+    this.leaveModal?.();
+    this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
+  }
+
+  /** What is shown last lies over what was shown before. */
+  private comeToFront(veil: Mask | null): void {
+    const place = this.element.dom.parentElement;
+    if (veil) place?.append(veil.element.dom);
+    place?.append(this.element.dom);
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    this.leaveModal?.();
+    super.destroy();
+    this.veil?.destroy();
+  }
+}

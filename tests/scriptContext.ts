@@ -1,10 +1,14 @@
 import { mkdtempSync, rmSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import vm from "node:vm";
 import type { Environment } from "#toolkit/environment";
 import { Device, type Page } from "../dev/host/device";
+import { hostObjects, readiness } from "../dev/host/page/objects";
 import type { ToPage } from "../dev/host/protocol";
+import { serverOf } from "../dev/host/requests";
 import { buildScript } from "../scripts/build.js";
 import { resourceFile } from "../scripts/resources.js";
 import type { TestClock } from "./clock";
@@ -29,10 +33,7 @@ const globals = {
   Request,
   Response,
   Blob,
-};
-
-const noNetwork = async (address: string): Promise<Response> => {
-  throw new TypeError(`No network: ${address}`);
+  TextDecoderStream,
 };
 
 export interface ScriptOptions {
@@ -67,43 +68,61 @@ export class ScriptContext {
       setTimeout: (work: () => void, milliseconds: number) => setTimeout(work, milliseconds),
     };
     const whileAlive = (work: () => void) => () => this.isAlive && work();
+    const callHost: Environment["callHost"] = (success, failure, service, action, args) => {
+      const id = ++this.count;
+      this.waiting.set(id, [success ?? undefined, failure ?? undefined]);
+      if (this.isAlive) void this.page.call({ id, service, action, args: JSON.parse(JSON.stringify(args)) });
+    };
+    const address = `http://127.0.0.1/${device.name}/${page}.html`;
+    const fetchFromDevice = async (path: string, request?: RequestInit) => {
+      const { pathname, search, host, hostname } = new URL(path, address);
+      if (hostname !== "127.0.0.1") throw new TypeError(`No network: ${path}`);
+      if (host !== hostname) return fetch(path, request);
+      return fetch((await addressOf(device)) + pathname + search, request);
+    };
     const parts: Partial<Environment> = {
       userAgent: "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Mobile Safari/537.36",
-      address: `http://127.0.0.1/${device.name}/${page}.html`,
+      address,
       deviceEvents: this.deviceEvents,
       windowEvents: new EventTarget(),
       ...clock?.parts,
       setTimeout: (work, milliseconds) => timers.setTimeout?.(whileAlive(work), milliseconds),
       reportUncaught: (error) => this.uncaught.push(error),
-      callHost: (success, failure, service, action, args) => {
-        const id = ++this.count;
-        this.waiting.set(id, [success ?? undefined, failure ?? undefined]);
-        if (this.isAlive) void this.page.call({ id, service, action, args: JSON.parse(JSON.stringify(args)) });
-      },
+      callHost,
       ...environment,
       fetch: async (address, request) => {
         const [, culture] = /\/resources\/([\w-]+)\.js$/.exec(address) ?? [];
         if (culture) return new Response(resourceFile(culture));
-        return (environment?.fetch ?? noNetwork)(address, request);
+        return (environment?.fetch ?? fetchFromDevice)(address, request);
       },
     };
-    this.context = vm.createContext({ ...globals, QVEnvironment: parts });
+    const objects = hostObjects(callHost, fetchFromDevice);
+    this.context = vm.createContext({ ...globals, ...objects, QVEnvironment: parts });
     this.page = device.connect(page, (message) => setImmediate(() => this.receive(message)));
+    const raiseReady = readiness(this.deviceEvents);
     code.runInContext(this.context);
+    setImmediate(() => this.isAlive && raiseReady());
     this.Quovane = vm.runInContext("Quovane", this.context);
+  }
+
+  /** A value as the context's own plain data. */
+  private copy(value: unknown): unknown {
+    return value === undefined ? undefined : vm.runInContext(`(${JSON.stringify(value)})`, this.context);
   }
 
   /** Takes a message into the context, where plain data has that context's own prototypes. */
   private receive(message: ToPage): void {
     if (!this.isAlive) return;
     if ("event" in message) this.deviceEvents.dispatchEvent(new Event(message.event));
-    else if ("id" in message) {
+    else if ("kill" in message) this.kill();
+    else if ("slot" in message) {
+      const face = vm.runInContext(message.service, this.context);
+      face?.[message.slot]?.(...message.values.map((value) => this.copy(value)));
+    } else if ("id" in message) {
       const [success, failure] = this.waiting.get(message.id) ?? [];
       if (!("more" in message && message.more)) this.waiting.delete(message.id);
-      const copy = (value: unknown) =>
-        value === undefined ? undefined : vm.runInContext(`(${JSON.stringify(value)})`, this.context);
-      if ("failure" in message) failure?.(copy(message.failure));
-      else success?.(copy(message.value));
+      if ("failure" in message) failure?.(this.copy(message.failure));
+      else success?.(this.copy(message.value));
     }
   }
 
@@ -119,12 +138,37 @@ export class ScriptContext {
   }
 }
 
+const servers = new WeakMap<Device, Promise<Server>>();
+
+/** Where the device's files are answered, by a server that starts when somebody asks for it. */
+async function addressOf(device: Device): Promise<string> {
+  let server = servers.get(device);
+  if (!server) {
+    server = serve(device);
+    servers.set(device, server);
+  }
+  return `http://127.0.0.1:${((await server).address() as AddressInfo).port}`;
+}
+
+async function serve(device: Device): Promise<Server> {
+  const server = createServer((request, response) => {
+    const path = request.url?.split("?")[0]?.slice(`/${device.name}/`.length) ?? "";
+    const answer = serverOf(path);
+    if (answer) answer(device, path, request, response).catch(() => response.destroy());
+    else response.writeHead(404).end();
+  });
+  server.unref();
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  return server;
+}
+
 /** A device with an empty folder of its own, for one test. */
 export function testDevice(): Device & { remove(): void } {
   const folder = mkdtempSync(join(tmpdir(), "quovane-device-"));
   return Object.assign(new Device("test", folder), {
     remove(this: Device) {
       this.close();
+      servers.get(this)?.then((server) => server.close());
       rmSync(folder, { recursive: true, force: true });
     },
   });

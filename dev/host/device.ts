@@ -1,7 +1,10 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { incoming } from "./files/replace";
 import type { ToHost, ToPage } from "./protocol";
 import { services } from "./services";
+import { repeats } from "./services/service";
+import { defaults, type Settings } from "./settings";
 
 /** A call as the log keeps it, with the page that made it. */
 export interface LoggedCall {
@@ -29,6 +32,7 @@ export class Device {
   readonly calls: LoggedCall[] = [];
   /** Keeps what services share between pages and reloads, by service. */
   readonly state = new Map<string, unknown>();
+  settings: Settings = defaults();
   private readonly answers = new Map<string, SetAnswer[]>();
 
   constructor(
@@ -36,8 +40,12 @@ export class Device {
     readonly folder: string,
   ) {
     this.files = join(folder, "persistent");
-    mkdirSync(this.files, { recursive: true });
-    mkdirSync(join(folder, "temporary"), { recursive: true });
+    rmSync(incoming(this), { recursive: true, force: true });
+    this.makeFolders();
+  }
+
+  makeFolders(): void {
+    for (const name of ["persistent", "temporary"]) mkdirSync(join(this.folder, name), { recursive: true });
   }
 
   /** Connects a script context; `send` takes what the host has to tell it. */
@@ -55,12 +63,24 @@ export class Device {
 
   /** Raises a device event in every page. */
   event(name: string): void {
+    if (name === "pause" || name === "resume") this.settings.isActive = name === "resume";
     for (const page of this.pages) page.send({ event: name });
+  }
+
+  /** Answers the open calls of an action once more. */
+  emit(service: string, action: string, value: unknown): void {
+    for (const page of this.pages) page.emit(service, action, value);
   }
 
   /** Calls an operation of a service's global object in every page. */
   slot(service: string, slot: string, ...values: unknown[]): void {
     for (const page of this.pages) page.send({ slot, service, values });
+  }
+
+  /** Writes a call into the log, which forgets the oldest when it grows long. */
+  keep(call: LoggedCall): void {
+    this.calls.push(call);
+    if (this.calls.length > 20_000) this.calls.splice(0, 10_000);
   }
 
   answer(service: string, action: string, answer: SetAnswer): void {
@@ -103,7 +123,7 @@ export class Page {
 
   async call({ id, service, action, args }: ToHost): Promise<void> {
     const entry: LoggedCall = { page: this.name, service, action, args: withoutSecrets(service, args) };
-    this.device.calls.push(entry);
+    this.device.keep(entry);
     try {
       const set = this.device.takeAnswer(service, action);
       if (set?.delay) await new Promise((resolve) => setTimeout(resolve, set.delay));
@@ -111,7 +131,7 @@ export class Page {
       if (set && "failure" in set) throw set.failure;
       const value = set ? set.value : await this.perform(id, service, action, args);
       if (value === repeats) return;
-      entry.answer = { value: summary(value) };
+      entry.answer = { value: secretive.has(service) ? "***" : summary(value) };
       this.send({ id, value });
     } catch (error) {
       const failure = error instanceof Error ? { message: error.message, stack: error.stack ?? "" } : error;
@@ -147,9 +167,6 @@ export class Page {
   }
 }
 
-/** Answered by an action that answers later, and more than once, with `emit`. */
-export const repeats = Symbol("repeats");
-
 /** Services whose arguments hold passwords: the log leaves them out. */
 const secretive = new Set(["QVKeyStore", "QVClientCertificatePlugin"]);
 
@@ -157,8 +174,18 @@ function withoutSecrets(service: string, args: unknown[]): unknown[] {
   return secretive.has(service) ? args.map((arg, index) => (index === 0 ? arg : "***")) : args;
 }
 
-/** The log keeps small answers whole and says how long large ones were. */
+/** The log keeps small answers whole and says of large ones that they were. */
 function summary(value: unknown): unknown {
-  const text = JSON.stringify(value) ?? "";
-  return text.length > 10_000 ? `${text.length} characters` : value;
+  return weigh(value, 2000) < 0 ? "A large answer" : value;
+}
+
+/** What is left of an allowance after a value's texts and members; below 0 as soon as it is used up. */
+function weigh(value: unknown, left: number): number {
+  if (typeof value === "string") return left - value.length;
+  if (typeof value !== "object" || value === null) return left - 1;
+  for (const key in value) {
+    left = weigh((value as Record<string, unknown>)[key], left - 1);
+    if (left < 0) break;
+  }
+  return left;
 }

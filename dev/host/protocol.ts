@@ -9,4 +9,21 @@ export type ToPage =
   | { event: string }
   /** A call of an operation of the service's global object. */
   | { slot: string; service: string; values: unknown[] }
-  | { reload: true };
+  /** A local file that the user may keep. */
+  | { download: string }
+  | { reload: true }
+  /** The script context is to end at once. */
+  | { kill: true };
+
+/** A file to be moved between the device and a server; asked by a request to `transfer`. */
+export interface TransferOrder {
+  kind: "download" | "upload";
+  address: string;
+  /** The local file, which exists. */
+  path: string;
+  headers?: Record<string, string>;
+  method?: string;
+}
+
+/** One line of its answer. A total below 0 is unknown. */
+export type TransferMessage = { loaded: number; total: number } | { done: true } | { failure: unknown };

@@ -6,6 +6,7 @@ import { pipeline } from "node:stream";
 import { WebSocketServer } from "ws";
 import { Device } from "./device";
 import type { ToHost } from "./protocol";
+import { serverOf } from "./requests";
 
 export interface HostOptions {
   /** The folder with the built client. */
@@ -95,6 +96,8 @@ export class Host {
     const [name, path] = this.split(request.url);
     if (!this.isOwn(request)) return end(response, 403);
     if (!name) return redirect(response, "/phone/LoginPage.html");
+    const serve = serverOf(path);
+    if (serve) return void serve(this.device(name), path, request, response).catch(() => response.destroy());
     const folder = path === "host.js" || path === "host.js.map" ? this.options.page : this.options.client;
     sendFile(response, folder, path);
   }

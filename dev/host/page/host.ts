@@ -1,4 +1,5 @@
 import type { ToHost, ToPage } from "../protocol";
+import { hostObjects, readiness } from "./objects";
 
 /** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
 
@@ -31,6 +32,8 @@ socket.addEventListener("message", ({ data }) => receive(JSON.parse(data as stri
 function receive(message: ToPage): void {
   if ("event" in message) document.dispatchEvent(new Event(message.event));
   else if ("reload" in message) location.reload();
+  else if ("kill" in message) location.replace("about:blank");
+  else if ("download" in message) offer(message.download);
   else if ("slot" in message) {
     const face = (globalThis as unknown as Record<string, Record<string, unknown> | undefined>)[message.service];
     const slot = face?.[message.slot];
@@ -43,18 +46,18 @@ function receive(message: ToPage): void {
   }
 }
 
-/** Who subscribes to "deviceready" after the device was ready hears it too. */
-let isReady = false;
-const subscribe = document.addEventListener.bind(document);
-document.addEventListener = ((name: string, listener: EventListener, options?: AddEventListenerOptions) => {
-  subscribe(name, listener, options);
-  if (name === "deviceready" && isReady) setTimeout(() => listener.call(document, new Event(name)));
-}) as typeof document.addEventListener;
+/** Offers a local file as a download, in place of the application that a phone would open it with. */
+function offer(address: string): void {
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = "";
+  link.click();
+}
 
+const raiseReady = readiness(document);
 socket.addEventListener("open", () => {
   for (const message of unsent.splice(0)) socket.send(message);
-  isReady = true;
-  document.dispatchEvent(new Event("deviceready"));
+  raiseReady();
 });
 
 /** On a desktop the page presents itself as the phone that it stands for. */
@@ -64,4 +67,4 @@ if (!/Android|iPhone|iPad/.test(navigator.userAgent)) {
   Object.defineProperty(navigator, "userAgent", { get: () => userAgent });
 }
 
-Object.assign(globalThis, { QVHost: { call } });
+Object.assign(globalThis, { QVHost: { call } }, hostObjects(call, fetch.bind(globalThis)));

@@ -1,6 +1,7 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
-import type { Page } from "../device";
+import type { Device, Page } from "../device";
 import type { Service } from "./service";
 
 type Connection = Database.Database;
@@ -8,14 +9,17 @@ type Connection = Database.Database;
 const fileName = "client.db";
 
 /** The connections of a page, by name; each script context opens its own to the same file. */
-const connections = new WeakMap<Page, Map<string, Connection>>();
+const connections = new WeakMap<Page, Map<string, Connection | null>>();
 
-function connectionsOf(page: Page): Map<string, Connection> {
+function connectionsOf(page: Page): Map<string, Connection | null> {
   let open = connections.get(page);
   if (!open) {
     open = new Map();
     connections.set(page, open);
-    page.own(() => closeAll(page));
+    page.own(() => {
+      release(page);
+      connections.delete(page);
+    });
   }
   return open;
 }
@@ -28,24 +32,53 @@ export function openDatabase(folder: string): Connection {
   return connection;
 }
 
-/** Closes a page's connections, as before its database file is replaced. */
-export function closeAll(page: Page): void {
-  for (const connection of connections.get(page)?.values() ?? []) connection.close();
-  connections.get(page)?.clear();
+/** Closes a page's handles; a connection that is open for the client gets a new one with its next call. */
+function release(page: Page): void {
+  const open = connections.get(page);
+  for (const [name, connection] of open ?? []) {
+    connection?.close();
+    open?.set(name, null);
+  }
 }
 
+/** Lets go of the database, in every page, before something else happens to its file. */
+export function releaseDatabase(device: Device, file: string): void {
+  if (file !== databaseFile(device)) return;
+  for (const page of device.pages) release(page);
+  // A log that stayed behind still belongs to this file: the engine would play it into the next one of that name.
+  if (existsSync(`${file}-wal`)) openDatabase(device.files).close();
+}
+
+export const databaseFile = (device: Device) => join(device.files, fileName);
+
+function connectionOf(page: Page, name: string | null): Connection {
+  const open = connectionsOf(page);
+  const known = open.get(name ?? "");
+  if (known === undefined) throw "The database is not open";
+  const connection = known ?? openDatabase(page.device.files);
+  open.set(name ?? "", connection);
+  return connection;
+}
+
+/** Runs texts as one transaction. A failure names the text, by its place, and the engine's code. */
 function run<T>(page: Page, name: string | null, texts: string[], perform: (db: Connection, text: string) => T): T[] {
-  const db = connectionsOf(page).get(name ?? "");
-  if (!db) throw "The database is not open";
+  const db = connectionOf(page, name);
   db.exec("BEGIN IMMEDIATE");
+  const results: T[] = [];
   try {
-    const results = texts.map((text) => perform(db, withKnownCollation(text)));
+    for (const text of texts) results.push(perform(db, withKnownCollation(text)));
     db.exec("COMMIT");
     return results;
   } catch (error) {
     if (db.inTransaction) db.exec("ROLLBACK");
-    throw error;
+    throw failureOf(error, results.length);
   }
+}
+
+/** The engine reports 0, its sign of success, for a text without a statement: a general error is told instead. */
+function failureOf(error: unknown, index: number): object {
+  const { message, stack = "", rawCode } = error as Error & { rawCode?: number };
+  return { message, stack, code: rawCode || 1, index };
 }
 
 /** The engine knows no collation UNICODE: outside quoted texts and brackets NOCASE takes its place. */
@@ -79,11 +112,14 @@ export const database: Service = {
       return { rows: [] };
     }),
 
-  executeBatchChange: (page, name: string | null, texts: string[]) =>
-    run(page, name, texts, (db, text) => {
-      const statement = db.prepare(text);
-      if (!statement.reader) return statement.run().changes;
-      statement.all();
-      return 0;
-    }),
+  executeBatchChange(page, name: string | null, texts: string[]) {
+    let changes: Database.Statement | undefined;
+    return run(page, name, texts, (db, text) => {
+      // Much faster than preparing each text, which is run once.
+      db.exec(text);
+      if (!/^\s*(insert|update|delete|replace|with)\b/i.test(text)) return 0;
+      changes ??= db.prepare("SELECT changes()").pluck(true);
+      return changes.get() as number;
+    });
+  },
 };

@@ -1,7 +1,23 @@
+import { applicationInfo } from "./applicationInfo";
+import { zip } from "./archives";
+import { copyDatabase } from "./copyDatabase";
 import { database } from "./database";
+import { fileIntent } from "./fileIntent";
+import { fileLog } from "./fileLog";
+import { fileSystem } from "./fileSystem";
+import { keyStore } from "./keyStore";
+import { recorded } from "./recorded";
 import type { Service } from "./service";
 
 /** The native services that the device answers, by name. */
 export const services: Record<string, Service> = {
+  ...recorded,
   QVDBEnginePlugin: database,
+  QVFileSystem: fileSystem,
+  QVZip: zip,
+  QVCopyDB: copyDatabase,
+  QVFileLogger: fileLog,
+  QVFileIntent: fileIntent,
+  QVKeyStore: keyStore,
+  QVApplicationInfo: applicationInfo,
 };

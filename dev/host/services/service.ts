@@ -5,3 +5,6 @@ import type { Page } from "../device";
 export type Action = (page: Page, ...args: any[]) => unknown;
 
 export type Service = Record<string, Action>;
+
+/** Answered by an action that answers later, and more than once, with `emit`. */
+export const repeats = Symbol("repeats");

@@ -1,0 +1,15 @@
+import { copyFile } from "node:fs/promises";
+import { findFileAsWritten } from "../files/addresses";
+import { replace } from "../files/replace";
+import { databaseFile } from "./database";
+import type { Service } from "./service";
+
+export const copyDatabase: Service = {
+  /** The path of a database that came with the application; there is none unless a test says so. */
+  checkPredefinedDatabaseExists: () => "",
+
+  async copy({ device }, path: string) {
+    const { file } = findFileAsWritten(device, path);
+    await replace(device, databaseFile(device), (part) => copyFile(file, part));
+  },
+};

@@ -1,0 +1,82 @@
+import type { Page } from "../device";
+import { repeats, type Service } from "./service";
+
+const nothing = undefined;
+
+/**
+ * Services that a desktop doesn't have: the call is recorded and answered with a fixed value, which a test may replace. A
+ * function gets the page and the arguments.
+ */
+const answers: Record<string, Record<string, unknown>> = {
+  QVMask: { show: nothing, hide: nothing, setMessage: nothing, setCancelButton: nothing },
+  QVSoftKeyBoard: { init: repeats, show: nothing, hide: nothing, isShowing: false },
+  QVNativeUtils: {
+    log: nothing,
+    hasNetworkConnection: (page: Page) => page.device.settings.connection !== "none",
+    getCertificatePaths: [],
+    getDisplayCutout: { hasCutout: false },
+    clearFeaturesCache: nothing,
+    clearApplicationData: nothing,
+  },
+  QVClientCertificatePlugin: {
+    registerAuthenticationCertificate: nothing,
+    deleteAuthenticationCertificate: nothing,
+    getInstalledCertificatePath: "",
+  },
+  QVFile: { getLocalPath: (_page: Page, address: string) => address },
+  QVLocationManager: { getLocation: (page: Page) => page.device.settings.location },
+  QVMaps: { buildRoute: nothing },
+  QVLocationService: { run: nothing, stop: nothing },
+  QVTaskScheduler: { add: nothing, remove: nothing },
+  QVAmplitude: { init: nothing, logEventWithParameters: nothing },
+  QVAppStore: { checkForUpdate: false, openAppStore: nothing },
+  QVEmailComposer: { showEmailComposer: covering },
+  QVCookie: { get: "", getCSRF: "", clearAll: nothing },
+  QVExternalLoginPage: { open: nothing, close: nothing, logout: nothing },
+  QVServicesPlugin: {
+    MainMenuService_logout: nothing,
+    FeatureService_getFeatureState: false,
+    ApprovalService_approve: nothing,
+    ApprovalService_reject: nothing,
+  },
+  QVDataRecoveryPlugin: { restoreRecord: nothing },
+  QVSynchronizationPlugin: { importProfile: nothing },
+  QVCallerId: { updateAddressBook: nothing, isCallerIdEnabled: true },
+  QVBackgroundMode: { start: nothing, stop: nothing },
+
+  // Of the web view
+  QVDevice: { getInfo: (page: Page) => page.device.settings.device },
+  QVConnection: { getType: (page: Page) => page.device.settings.connection },
+  QVLocale: { getLocaleName: (page: Page) => ({ value: page.device.settings.locale }) },
+  QVStatusBar: { styleDefault: nothing, styleLightContent: nothing, show: nothing, hide: nothing },
+  QVShare: { share: covering },
+  QVLocalNotification: {
+    hasPermission: true,
+    registerPermission: true,
+    isScheduled: false,
+    getAll: [],
+    schedule: nothing,
+    cancel: nothing,
+    cancelAll: nothing,
+    subscribe: repeats,
+  },
+  QVApplication: { exit: nothing, hideSplashScreen: nothing, openAddress: nothing },
+};
+
+/** Something of the phone's own covers the application for a moment. */
+function covering({ device }: Page): void {
+  device.event("pause");
+  device.event("resume");
+}
+
+export const recorded: Record<string, Service> = Object.fromEntries(
+  Object.entries(answers).map(([service, actions]) => [
+    service,
+    Object.fromEntries(
+      Object.entries(actions).map(([action, answer]) => [
+        action,
+        typeof answer === "function" ? (answer as Service[string]) : () => answer,
+      ]),
+    ),
+  ]),
+);

@@ -16,16 +16,22 @@ export interface ApplicationInfoManager {
   getSystemFeatures(config: Answers<[Record<string, boolean>]>): void;
   getApplicationProperties(config: Answers<[Record<string, unknown>]>): void;
   validateUrl(config: AddressCheck): void;
-  getCarrierCountryCode(config: Answers<[string?]>): void;
+  getCarrierCountryCode(config: Answers<[string]>): void;
 }
 
 const appStore = service<{ checkForUpdate(config: object): void }>("Quovane.AppStore", { checkForUpdate: () => {} });
 
 const addressTimeout = 30_000;
 
+interface Operations extends Omit<ApplicationInfoManager, "getVersion"> {
+  getVersion(config?: Answers<[string | null]>): VersionParts | null;
+}
+
+type VersionParts = Pick<Version, "major" | "minor" | "patch" | "build" | "value">;
+
 /** The installed application and what its device can do. The launchers load it before anything else. */
 @published("Quovane.nativeApi.ApplicationInfo", { also: ["Quovane.ApplicationInfo"] })
-export class ApplicationInfo extends staticFacade<ApplicationInfoManager>({
+export class ApplicationInfo extends staticFacade<Operations>({
   calls: [
     "getIsActive",
     "getVersion",
@@ -53,7 +59,8 @@ export class ApplicationInfo extends staticFacade<ApplicationInfoManager>({
 
   static initializeVersion(config: Answers): void {
     answer(config, async () => {
-      this.Version = new Version(await promised<string>((answers) => super.getVersion(answers)));
+      const text = await promised<string | null>((answers) => super.getVersion(answers));
+      this.Version = new Version(text ?? "");
       return [];
     });
   }
@@ -75,7 +82,7 @@ export class ApplicationInfo extends staticFacade<ApplicationInfoManager>({
   }
 
   /** The parts of the version; its text also goes to `success`. Null until it is loaded. */
-  static override getVersion(config?: Answers<[string | null]>): Omit<Version, "toString"> | null {
+  static override getVersion(config?: Answers<[string | null]>): VersionParts | null {
     if (config) run(config.success, config.scope, [this.Version?.value ?? null]);
     if (!this.Version) return null;
     const { major, minor, patch, build, value } = this.Version;

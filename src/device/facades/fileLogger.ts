@@ -34,7 +34,7 @@ class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["l
   /** Removes what it can. */
   clearLog({ callback, scope }: { callback?: () => void; scope?: unknown } = {}): void {
     const removals = this.getEntries().then((entries) =>
-      Promise.allSettled(entries.map((entry) => promised((answers) => entry.remove(answers)))),
+      Promise.allSettled(entries.map((entry) => entry.fileSystemEntry.remove())),
     );
     const done = () => run(callback, scope, []);
     removals.then(done, done);

@@ -47,13 +47,16 @@ interface CookieRequest extends Answers<[string]> {
   name?: string;
 }
 
-export interface CookieManager {
+interface CookieReader {
   get(config: CookieRequest): void;
+}
+
+export interface CookieManager extends CookieReader {
   clearAll(config: Answers): void;
 }
 
 /** The cookies of the device. What fails here is logged and stops nobody. */
-class Cookie extends objectFacade<Pick<CookieManager, "get">>({ calls: ["get"] }) {
+class Cookie extends objectFacade<CookieReader>({ calls: ["get"] }) {
   declare Manager: CookieManager | null | undefined;
 
   override get(config: CookieRequest = {}): void {

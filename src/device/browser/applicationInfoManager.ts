@@ -1,0 +1,54 @@
+import { ServerNotReachableException, ServiceUnavailableException } from "#core/failures/exceptions";
+import { text } from "#core/texts/texts";
+import { NativeSystemFeature, ResponseStatusCodes, WebRequestTimeouts } from "#core/vocabulary/enums";
+import { type Answers, run } from "#toolkit/answer";
+import { define } from "#toolkit/classes/define";
+import { service } from "#toolkit/classes/service";
+
+interface ServerAnswer {
+  status: number;
+  responseText?: string;
+}
+interface Request {
+  url: string;
+  timeout: number;
+  success(answer: ServerAnswer): void;
+  failure(answer?: ServerAnswer): void;
+}
+const ajax = service<{ request(request: Request): void }>("Quovane.Ajax", { request: ({ failure }) => failure() });
+
+const probe = "0/Mobile/Services/MobileCodeService.ashx";
+
+/** Answers at once with what holds for a browser. */
+const fixed =
+  (...values: unknown[]) =>
+  ({ success, scope }: Answers<unknown[]>) =>
+    run(success, scope, values);
+
+define("Quovane.nativeApi.WebKitApplicationInfoManager", {
+  singleton: true,
+  getIsActive: fixed(true),
+  getVersion: fixed("7.x"),
+  getSystemFeatures: fixed({ [NativeSystemFeature.Telephony]: true }),
+  getApplicationProperties: fixed({ RootAppDirectory: "Pellium700" }),
+  getCarrierCountryCode: fixed(),
+
+  /** A server of ours answers the probe with nothing at all; anything else is another server. */
+  validateUrl({ url, success, failure, scope }: { url: string } & Answers<[string]>) {
+    ajax().request({
+      url: url + probe,
+      timeout: WebRequestTimeouts.Ajax,
+      success: ({ status, responseText }) => {
+        if (status === ResponseStatusCodes.OK && !responseText) run(success, scope, [url]);
+        else run(failure, scope, []);
+      },
+      failure: (answer) => {
+        const isUnavailable = answer?.status === ResponseStatusCodes.ServiceUnavailable;
+        const message = text("Sys.Exception.ServiceUnavailableException", url);
+        run(failure, scope, [
+          isUnavailable ? ServiceUnavailableException.create({ message }) : ServerNotReachableException.create(),
+        ]);
+      },
+    });
+  },
+});

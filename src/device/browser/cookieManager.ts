@@ -1,0 +1,18 @@
+import { type Answers, run } from "#toolkit/answer";
+import { define } from "#toolkit/classes/define";
+
+const names = () => document.cookie.split("; ").filter(Boolean);
+
+/** In a browser the server shares the page's origin: scripts see those of its cookies that are meant for them. */
+define("Quovane.WebKitCookieManager", {
+  singleton: true,
+  get({ name, success, scope }: { name: string } & Answers<[string]>) {
+    const found = names().find((pair) => pair.startsWith(`${name}=`));
+    run(success, scope, [found ? decodeURIComponent(found.slice(name.length + 1)) : ""]);
+  },
+  clearAll({ success, scope }: Answers) {
+    // biome-ignore lint/suspicious/noDocumentCookie: the cookie store isn't there in every web view
+    for (const pair of names()) document.cookie = `${pair.split("=")[0]}=; path=/; max-age=0`;
+    run(success, scope, []);
+  },
+});

@@ -1,0 +1,58 @@
+import { ConnectionTypes, NetworkConnectionType } from "#core/vocabulary/enums";
+import { type Answers, run } from "#toolkit/answer";
+import { define } from "#toolkit/classes/define";
+import { environment } from "#toolkit/environment";
+
+const nothing = () => {};
+
+/** Answers `success`, or `callback`, at once with these values. */
+const succeed =
+  (...values: unknown[]) =>
+  ({ success, scope }: Answers<unknown[]> = {}) =>
+    run(success, scope, values);
+const tell =
+  (...values: unknown[]) =>
+  ({ callback, scope }: Answers<unknown[]> = {}) =>
+    run(callback, scope, values);
+
+function log({ message, description }: { message: string; description: string }): void {
+  // biome-ignore lint/suspicious/noConsole: this is the browser's log
+  console.log(`${message}: ${description}`);
+}
+
+/** What a browser does in place of the phone's services: next to nothing. */
+const managers: Record<string, Record<string, (...args: never[]) => unknown>> = {
+  "Quovane.WebKitStatusBarManager": { styleDefault: nothing, styleLightContent: nothing, show: nothing, hide: nothing },
+  "Quovane.WebKitBackgroundModeManager": { start: nothing, stop: nothing },
+  "Quovane.WebKitLocalNotificationManager": {
+    hasPermission: succeed(false),
+    promptForPermission: nothing,
+    isScheduled: tell(true),
+    getAllScheduledItems: tell([]),
+    add: nothing,
+    cancel: nothing,
+    cancelAll: nothing,
+    onClick: nothing,
+    onClear: nothing,
+  },
+  "Quovane.WebKitNativeUtilsManager": {
+    log,
+    hasNetworkConnection: ({ failure, scope }: Answers) => run(failure, scope, []),
+    getCertificatePaths: succeed(["file"]),
+    getDisplayCutout: async () => undefined,
+    clearFeaturesCache: async () => undefined,
+    clearApplicationData: async () => undefined,
+  },
+  "Quovane.nativeApi.WebKitConnectionManager": {
+    isOnline: () => environment.isOnline,
+    updateConnectionInfo: (callback: () => void, scope?: unknown) => run(callback, scope, []),
+    getType: () => ConnectionTypes.Unknown,
+    getNetworkType: () => NetworkConnectionType.Unknown,
+  },
+};
+const secondNames: Record<string, string> = {
+  "Quovane.nativeApi.WebKitConnectionManager": "Quovane.WebKitConnectionManager",
+};
+for (const [name, operations] of Object.entries(managers)) {
+  define(name, { singleton: true, also: secondNames[name] ?? [], ...operations });
+}

@@ -1,4 +1,4 @@
-import { SqlException } from "#core/failures/exceptions";
+import { type Exception, SqlException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { Cancellable } from "#core/operations/cancellable";
 import { findText, text } from "#core/texts/texts";
@@ -55,7 +55,7 @@ export class DBExecutor extends mix(Base, Cancellable) {
   failedSqls = "";
   performanceCounterKey = "";
   disableLog = false;
-  private wasCancelled = false;
+  private hasEnded = false;
 
   static executeSql(config: SqlConfig): void {
     if (this.IsDestroyed) {
@@ -97,18 +97,20 @@ export class DBExecutor extends mix(Base, Cancellable) {
       return;
     }
     this.performanceCounterKey = performanceCounter.start();
-    this.startCancellableOperation({
+    let operation: ReturnType<typeof this.startCancellableOperation>;
+    // A cancelled call reports nothing, and ends all the same.
+    const finish = (finished: () => void) => {
+      this.finishCancellableOperation({ finished, operation });
+      this.endCall();
+    };
+    operation = this.startCancellableOperation({
       started: () =>
         database.transaction(
           (context) => this.fillTransaction(context),
-          (error) => this.finish(() => this.handleError(error)),
-          () => this.finish(() => this.callSuccess()),
+          (error) => finish(() => this.handleError(error)),
+          () => finish(() => this.callSuccess()),
         ),
       notStarted: () => this.endCall(),
-      cancelled: () => {
-        this.wasCancelled = true;
-      },
-      scope: this,
     });
   }
 
@@ -144,18 +146,6 @@ export class DBExecutor extends mix(Base, Cancellable) {
     }
   }
 
-  /** Reports to the caller, unless the call was cancelled meanwhile; it ends either way. */
-  private finish(report: () => void): void {
-    let isReported = false;
-    if (!this.wasCancelled) {
-      this.finishCancellableOperation(() => {
-        isReported = true;
-        report();
-      });
-    }
-    if (!isReported) this.endCall();
-  }
-
   private handleError(error: EngineError): void {
     if (DBExecutor.ErrorsProvider.isFailure(error.code)) {
       this.callFailure(this.getException(error));
@@ -165,7 +155,7 @@ export class DBExecutor extends mix(Base, Cancellable) {
     this.callSuccess();
   }
 
-  private getException(error: EngineError): SqlException {
+  private getException(error: EngineError): Exception {
     const key = DBExecutor.ErrorsProvider.getErrorsCollection().get(error.code);
     const kind = (key && findText(key)) ?? text("Sys.Exception.SqlProxyException.GeneralMessage");
     return SqlException.create({
@@ -181,7 +171,7 @@ export class DBExecutor extends mix(Base, Cancellable) {
     this.endCall();
   }
 
-  private callFailure(exception: SqlException): void {
+  private callFailure(exception: Exception): void {
     logger.logException(LogSeverityLevel.Error, exception);
     run(this.config.failure, this.config.scope, [exception]);
     this.endCall();
@@ -196,6 +186,8 @@ export class DBExecutor extends mix(Base, Cancellable) {
   }
 
   private endCall(): void {
+    if (this.hasEnded) return;
+    this.hasEnded = true;
     performanceCounter.remove(this.performanceCounterKey);
     DBExecutor.TransactionsCount--;
     if (DBExecutor.IsDestroyed && DBExecutor.TransactionsCount === 0) DBExecutor.OnDestroy?.();

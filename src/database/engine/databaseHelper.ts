@@ -2,11 +2,23 @@ import { platform } from "#core/platform/platform";
 import { BasePlatformClass } from "#device/facades/basePlatformClass";
 import { type Answers, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import type { Database } from "./batch";
+import type { Database, StatementResult } from "./batch";
+
+/** Statements about the database itself; the browser variant answers nothing. */
+export type PragmaConfig = { sql: string[] } & Answers<[StatementResult[] | undefined]>;
+
+interface Manager {
+  initialize(config: { callback: (name: string, path: string) => void }): void;
+  openDatabase(config: { databaseConfig: object } & Answers<[Database]>): void;
+  closeDatabase(config: { db: Database } & Answers): void;
+  executePragmaStatement(config: PragmaConfig): void;
+  deleteDatabase(): void;
+}
 
 /** Keeps the open database and what is known of its file. */
 @published("Quovane.nativeApi.DatabaseHelper", { also: ["Quovane.DatabaseHelper"] })
 export class DatabaseHelper extends BasePlatformClass {
+  declare static Manager: Manager;
   static DB: Database | null = null;
   /** Known after the first opening. */
   static DatabaseName: string | null = null;
@@ -65,7 +77,7 @@ export class DatabaseHelper extends BasePlatformClass {
     });
   }
 
-  static executePragmaStatement(config: { sql: string[] } & Answers<unknown[]>): void {
+  static executePragmaStatement(config: PragmaConfig): void {
     this.Manager.executePragmaStatement(config);
   }
 

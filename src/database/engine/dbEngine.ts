@@ -1,8 +1,8 @@
 import type { Answers } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
-import type { Database, StatementResult } from "./batch";
-import { DatabaseHelper } from "./databaseHelper";
+import type { Database } from "./batch";
+import { DatabaseHelper, type PragmaConfig } from "./databaseHelper";
 
 /** The local database as the rest of this room opens and closes it. */
 @published("Quovane.Sql.DBEngine", { also: ["Quovane.DBEngine"] })
@@ -16,7 +16,7 @@ export class DBEngine extends Base {
   }
 
   /** Answers the statements' results, or nothing in the browser variant. */
-  static executePragmaStatement(config: { sql: string[] } & Answers<[StatementResult[]?]>): void {
+  static executePragmaStatement(config: PragmaConfig): void {
     DatabaseHelper.executePragmaStatement(config);
   }
 

@@ -4,13 +4,6 @@ import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { isDate, isPlainObject } from "#toolkit/objects";
 
-export interface LiteralConfig {
-  value: unknown;
-  type?: ColumnType | null;
-  /** False gives a text without its quotes, for a pattern that is quoted as a whole. */
-  encloseWithQuotes?: boolean;
-}
-
 interface ModelRecord {
   getPrimaryColumnValue(): unknown;
 }
@@ -26,15 +19,18 @@ export function isModelRecord(value: unknown): value is ModelRecord {
 class ValueToSqlValueConverter extends Base {
   readonly nullValue = "NULL";
 
-  convert(config: LiteralConfig): string | number;
-  convert(value: unknown, type?: ColumnType | null): string | number;
-  convert(...given: [LiteralConfig] | [value: unknown, type?: ColumnType | null]): string | number {
-    const { value, type, encloseWithQuotes } =
-      given.length === 1 && isPlainObject(given[0]) ? (given[0] as unknown as LiteralConfig) : toConfig(given);
+  /** Takes a value and its column type, or both in one configuration. */
+  convert(given: unknown, type?: ColumnType | null): string | number {
+    return type === undefined && isPlainObject(given) && "value" in given
+      ? this.encode(given.value, given.type as ColumnType, given.encloseWithQuotes !== false)
+      : this.encode(given, type, true);
+  }
+
+  private encode(value: unknown, type: ColumnType | null | undefined, encloseWithQuotes: boolean): string | number {
     if (value === null || value === undefined) return this.nullValue;
     switch (type) {
       case ColumnTypes.string:
-        return this.encodeString(String(value), encloseWithQuotes !== false);
+        return this.encodeString(String(value), encloseWithQuotes);
       case ColumnTypes.lookup:
       case ColumnTypes.guid:
         return this.encodeIdentifier(value);
@@ -87,10 +83,6 @@ class ValueToSqlValueConverter extends Base {
     if (isModelRecord(value)) return this.encodeIdentifier(value);
     return isDate(value) ? this.encodeDate(value, ColumnTypes.datetime) : this.encodeString(String(value), true);
   }
-}
-
-function toConfig([value, type]: [value?: unknown, type?: ColumnType | null]): LiteralConfig {
-  return { value, type };
 }
 
 export const sqlValues = singleton(ValueToSqlValueConverter, "Quovane.Sql.ValueToSqlValueConverter");

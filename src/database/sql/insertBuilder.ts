@@ -1,0 +1,111 @@
+import { QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
+import { isModelRecord, sqlValues } from "./literals";
+import { encodeName } from "./names";
+import { UpdateBuilder } from "./updateBuilder";
+import { type WrittenColumn, writtenColumns } from "./writtenColumns";
+
+export interface InsertConfig {
+  model: BaseModelClass;
+  queryConfig: QueryConfig;
+  record: BaseModel;
+  /** Whether dates of creation and change that the record lacks are now; so unless it is false. */
+  autoFillSystemDate?: boolean;
+}
+
+const heads: Record<string, string> = {
+  [QueryConflictResolutionStrategies.Replace]: "INSERT OR REPLACE INTO",
+  [QueryConflictResolutionStrategies.Ignore]: "INSERT OR IGNORE INTO",
+};
+
+/** Writes the statement that adds a record to its table. */
+@published("Quovane.Sql.InsertBuilder")
+export class InsertBuilder extends Base {
+  model!: BaseModelClass;
+  queryConfig!: QueryConfig;
+  record!: BaseModel;
+  autoFillSystemDate = true;
+  sql = "";
+
+  static build(config: InsertConfig): string {
+    return this.create().build(config);
+  }
+
+  addInsertExpression(): void {
+    const head = heads[this.queryConfig.insertConflictResolutionStrategy] ?? "INSERT INTO";
+    this.sql = `${head} ${encodeName(this.model.getName())}`;
+  }
+
+  addColumnExpressions(): void {
+    let names = "";
+    let values = "";
+    for (const column of writtenColumns(this.model, this.queryConfig.columns)) {
+      const separator = names && ", ";
+      names += separator + column.name;
+      values += separator + sqlValues.convert(this.getValue(column), column.type);
+    }
+    this.sql += ` (${names}) VALUES (${values})`;
+  }
+
+  private getValue({ column }: WrittenColumn): unknown {
+    const value = this.record.get(column);
+    const isDated = column === SystemColumnName.CreatedOn || column === SystemColumnName.ModifiedOn;
+    const isEmpty = value === null || value === undefined || value === "";
+    return isDated && isEmpty && this.autoFillSystemDate ? new Date(environment.now()) : value;
+  }
+
+  build({ model, queryConfig, record, autoFillSystemDate }: InsertConfig): string {
+    this.model = model;
+    this.queryConfig = queryConfig;
+    this.record = record;
+    this.autoFillSystemDate = autoFillSystemDate ?? true;
+    this.addInsertExpression();
+    this.addColumnExpressions();
+    return this.sql;
+  }
+
+  /**
+   * Keeps a local copy of a lookup record, which the lists that show it read; a row that exists stays. None for a record
+   * that is only shown, or that has no name to show.
+   */
+  static buildCachingSql(record: BaseModel, allColumns?: unknown): string | null {
+    const model = record.self;
+    const { PrimaryColumnName: key, PrimaryDisplayColumnName: display, PrimaryImageColumnName: image } = model;
+    if (record.isVirtual || model.IsVirtual || (!allColumns && !record.getPrimaryDisplayColumnValue())) return null;
+    const names = allColumns ? model.getColumnNames() : [key, display, ...Object.keys(record.modified), image];
+    const columns = [...new Set(names)].filter((name): name is string => Boolean(name && model.hasColumn(name)));
+    const queryConfig = QueryConfig.create({
+      modelName: model.getName(),
+      columns,
+      insertConflictResolutionStrategy: QueryConflictResolutionStrategies.Ignore,
+      isLogged: false,
+      updateSysColumns: false,
+    });
+    return this.build({ model, queryConfig, record, autoFillSystemDate: false });
+  }
+
+  /** The same for all records to which the columns of a record refer. Simple lookups are in the database anyway. */
+  static buildCachingSqlForLookups(
+    record: BaseModel,
+    columns?: readonly string[] | null,
+    updateExistedValues?: boolean,
+  ): string[] {
+    const allColumns = !columns?.length;
+    const sqls = new Set<string | null>();
+    for (const column of allColumns ? record.self.getColumnNames() : columns) {
+      const lookup = record.get(column);
+      if (!isModelRecord(lookup)) continue;
+      const value = lookup as BaseModel;
+      if (value.self.isSimple()) continue;
+      if (updateExistedValues) sqls.add(UpdateBuilder.buildCachingSql(value));
+      sqls.add(this.buildCachingSql(value, allColumns));
+      const image = value.self.PrimaryImageColumnName && value.get(value.self.PrimaryImageColumnName);
+      if (isModelRecord(image)) sqls.add(this.buildCachingSql(image as BaseModel, true));
+    }
+    return [...sqls].filter((sql): sql is string => sql !== null);
+  }
+}

@@ -1,0 +1,268 @@
+import { SqlProxyException } from "#core/failures/exceptions";
+import { stringUtils } from "#core/texts/stringUtils";
+import { text } from "#core/texts/texts";
+import { evaluateMacrosValue } from "#core/values/macros";
+import {
+  type ColumnType,
+  ColumnTypes,
+  type ComparisonType,
+  ComparisonTypes,
+  type FilterFunction,
+  FilterFunctions,
+  FilterOperations,
+  FilterTypes,
+} from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import { isPlainObject } from "#toolkit/objects";
+import { AliasManager } from "./aliasManager";
+import { isModelRecord, sqlValues } from "./literals";
+import { classOf } from "./models";
+
+export interface WhereConfig {
+  filter?: Filter | null;
+  /** The model of the statement; else the one that the filter names. */
+  model?: BaseModelClass | null;
+  aliasManager?: AliasManager | null;
+}
+
+/** Values of an "in" condition that a query gives, in place of a list. */
+interface Subquery {
+  modelName: string;
+  queryConfig: QueryConfig;
+  top?: number;
+  filters?: Filter | null;
+}
+
+interface FunctionConfig {
+  funcType: FilterFunction;
+  columnAlias: string;
+  columnValue: unknown;
+  columnType: ColumnType | null | undefined;
+}
+
+interface SelectBuilder {
+  build(config: object): string;
+}
+
+/** Queries inside of conditions are built where all queries are; those build their conditions here. */
+const selectBuilder = service<SelectBuilder>("Quovane.Sql.SelectBuilder", { build: () => "" });
+
+const operators: Record<ComparisonType, string> = {
+  [ComparisonTypes.Equal]: "=",
+  [ComparisonTypes.LessOrEqual]: "<=",
+  [ComparisonTypes.NotEqual]: "!=",
+  [ComparisonTypes.Greater]: ">",
+  [ComparisonTypes.GreaterOrEqual]: ">=",
+  [ComparisonTypes.Less]: "<",
+};
+const nullOperators: Partial<typeof operators> = {
+  [ComparisonTypes.Equal]: "IS",
+  [ComparisonTypes.NotEqual]: "IS NOT",
+};
+
+/** Stored forms that have to be read before they can be compared. */
+const wrappers = new Map<ColumnType | null | undefined, (expression: string) => string>([
+  [ColumnTypes.decimal, (expression) => `CAST(${expression} as REAL)`],
+  [ColumnTypes.date, (expression) => `date(${expression})`],
+  [ColumnTypes.datetime, (expression) => `datetime(${expression})`],
+  [ColumnTypes.time, (expression) => `time(${expression})`],
+]);
+
+/** A column of the surrounding statement, as against a value: only this module makes one. */
+class OuterColumn {
+  constructor(readonly expr: string) {}
+}
+
+/** Turns a tree of filters into the condition of a statement. */
+@published("Quovane.Sql.WhereBuilder")
+export class WhereBuilder extends Base {
+  model!: BaseModelClass;
+  filter: Filter | null = null;
+  aliasManager!: AliasManager;
+
+  /** Answers "WHERE" and the condition, or an empty text when nothing is asked for. */
+  static build(config: WhereConfig): string {
+    return config.filter ? this.create().build(config) : "";
+  }
+
+  /** The condition of one function over a column's expression. */
+  static buildFilterByType({ funcType, columnAlias, columnValue, columnType }: FunctionConfig): string {
+    return this.create().getFilterFunction(funcType, columnAlias, columnValue, columnType);
+  }
+
+  build({ filter, model, aliasManager }: WhereConfig): string {
+    if (!filter) return "";
+    this.filter = filter;
+    this.model = model ?? classOf(filter.modelName);
+    this.aliasManager = aliasManager ?? AliasManager.of(this.model);
+    const condition = this.encodeFilterToSql(filter);
+    return condition ? `WHERE ${condition}` : "";
+  }
+
+  encodeFilterToSql(filter: Filter): string {
+    if (filter.disableForLocalData) return "";
+    return filter.type === FilterTypes.Group
+      ? this.encodeGroupFilterToSql(filter)
+      : this.encodeSimpleFilterToSql(filter);
+  }
+
+  encodeGroupFilterToSql(filter: Filter): string {
+    const conditions = (filter.subfilters ?? []).map((subfilter) => this.encodeFilterToSql(subfilter)).filter(Boolean);
+    if (conditions.length === 0) return "";
+    const condition = `(${conditions.join(` ${filter.logicalOperation.toUpperCase()} `)})`;
+    return filter.isNot ? `NOT${condition}` : condition;
+  }
+
+  encodeSimpleFilterToSql(filter: Filter): string {
+    const condition = this.isExistsFilter(filter)
+      ? this.encodeExistsFilterToSql(filter)
+      : this.encodeComparison(filter);
+    return filter.isNot ? `NOT(${condition})` : condition;
+  }
+
+  isExistsFilter(filter: Filter): boolean {
+    return filter.operation === FilterOperations.Any;
+  }
+
+  private encodeComparison(filter: Filter): string {
+    const property = filter.property ?? "";
+    const { expr } = this.aliasManager.addColumn(property, false);
+    if (filter.value instanceof OuterColumn) return `${expr} = ${filter.value.expr}`;
+    const value = this.evaluateFilterValue(filter);
+    const type = this.getColumnType(property);
+    if (filter.funcType) return this.getFilterFunction(filter.funcType, expr, filter.funcArgs ?? value, type);
+    const column = this.encodeColumnExpression(expr, type);
+    if (value === undefined) return column;
+    const operator = (value === null && nullOperators[filter.compareType]) || operators[filter.compareType];
+    return `${column} ${operator} ${this.encodeParam(value, type)}`;
+  }
+
+  /** Undefined for a filter that compares nothing. A record stands for its identifier. */
+  evaluateFilterValue(filter: Filter): unknown {
+    const value = filter.valueIsMacros
+      ? (evaluateMacrosValue(filter.value, filter.macrosParams) ?? null)
+      : filter.value;
+    return isModelRecord(value) ? (value.getPrimaryColumnValue() ?? null) : value;
+  }
+
+  getColumnType(property: string): ColumnType | undefined {
+    return modelUtils.getColumnConfig(this.model, property).column?.columnType;
+  }
+
+  encodeColumnExpression(expression: string | number, type: ColumnType | null | undefined): string {
+    return wrappers.get(type)?.(String(expression)) ?? String(expression);
+  }
+
+  encodeParam(value: unknown, type: ColumnType | null | undefined, withoutQuotes = false): string {
+    const literal = sqlValues.convert({ value, type, encloseWithQuotes: !withoutQuotes });
+    return value === null || value === undefined ? String(literal) : this.encodeColumnExpression(literal, type);
+  }
+
+  getFilterFunction(
+    funcType: FilterFunction,
+    column: string,
+    args: unknown,
+    type: ColumnType | null | undefined,
+  ): string {
+    const value = Array.isArray(args) ? args[0] : args;
+    switch (funcType) {
+      case FilterFunctions.Like:
+        return this.buildLikeClause(column, value, "", "");
+      case FilterFunctions.SubStringOf:
+        return this.buildLikeClause(column, value, "%", "%");
+      case FilterFunctions.EndsWith:
+        return this.buildLikeClause(column, value, "%", "");
+      case FilterFunctions.StartsWith:
+        return this.encodeStartWithFunctionParts(column, value);
+      case FilterFunctions.Year:
+        return this.buildDateClause(column, "Y", value);
+      case FilterFunctions.Month:
+        return this.buildDateClause(column, "m", value);
+      case FilterFunctions.Day:
+        return this.buildDateClause(column, "d", value);
+      case FilterFunctions.In:
+        return this.buildIncludeClause(column, args, type, "IN");
+      case FilterFunctions.NotIn:
+        return this.buildIncludeClause(column, args, type, "NOT IN");
+      default:
+        throw SqlProxyException.create({
+          message: text("Sys.Exception.SqlProxyException.FunctionNotSupported", funcType),
+        });
+    }
+  }
+
+  /** "%" and "_" in the value stand for any characters. */
+  buildLikeClause(column: string, value: unknown, before: string, after: string): string {
+    return `${column} LIKE '${before}${this.encodeText(value)}${after}'`;
+  }
+
+  private encodeText(value: unknown): string {
+    return String(sqlValues.convert({ value: value ?? "", type: ColumnTypes.string, encloseWithQuotes: false }));
+  }
+
+  /** A range can use the column's index, which a pattern can't. The first letter may have either case. */
+  encodeStartWithFunctionParts(column: string, value: unknown): string {
+    const start = String(value ?? "");
+    if (start === "") return `${column} >= ''`;
+    const ranges = [stringUtils.uncapitalize(start), stringUtils.capitalize(start)].map((from) => {
+      const to = this.encodeLikeSecondParameter(from);
+      return `(${column} >= '${this.encodeText(from)}' AND ${column} < '${this.encodeText(to)}')`;
+    });
+    return `(${ranges.join(" OR ")})`;
+  }
+
+  /** The first text behind all those that begin like this one. */
+  encodeLikeSecondParameter(value: string): string {
+    const characters = [...value];
+    const last = characters.pop()?.codePointAt(0) ?? 0;
+    return characters.join("") + String.fromCodePoint(last === 0xd7ff ? 0xe000 : Math.min(last + 1, 0x10ffff));
+  }
+
+  buildDateClause(column: string, part: "Y" | "m" | "d", value: unknown): string {
+    return `strftime('%${part}', ${column}) = '${this.encodeText(this.encodeDateValue(part, value))}'`;
+  }
+
+  encodeDateValue(part: "Y" | "m" | "d", value: unknown): string {
+    return part === "Y" ? String(value) : String(value).padStart(2, "0");
+  }
+
+  buildIncludeClause(column: string, args: unknown, type: ColumnType | null | undefined, operator: string): string {
+    const values = Array.isArray(args) ? args : args === undefined ? [] : [args];
+    const list = isSubquery(values[0])
+      ? this.encodeIncludeSubqueryFilterToSql(values[0])
+      : values.map((value) => sqlValues.convert(value, type)).join(",");
+    return `${column} ${operator} (${list})`;
+  }
+
+  encodeIncludeSubqueryFilterToSql({ modelName, queryConfig, top, filters }: Subquery): string {
+    return selectBuilder().build({ model: classOf(modelName), queryConfig, top, filter: filters });
+  }
+
+  /** Some record of the detail model points to the row and meets the filter's own condition. */
+  encodeExistsFilterToSql(filter: Filter): string {
+    const detail = classOf(filter.modelName);
+    const master = this.aliasManager.addColumn(filter.masterColumnName || (this.model.PrimaryColumnName ?? ""));
+    const conditions = [Filter.create({ property: filter.assocProperty, value: new OuterColumn(master.expr) })];
+    if (filter.property) {
+      const { property, value, compareType, funcType, funcArgs, valueIsMacros, macrosParams } = filter;
+      conditions.push(Filter.create({ property, value, compareType, funcType, funcArgs, valueIsMacros, macrosParams }));
+    }
+    const select = selectBuilder().build({
+      model: detail,
+      queryConfig: QueryConfig.create({ modelName: detail.getName(), columns: [detail.PrimaryColumnName ?? ""] }),
+      filter: Filter.group(conditions),
+      aliasManager: this.aliasManager,
+    });
+    return `EXISTS (${select})`;
+  }
+}
+
+function isSubquery(value: unknown): value is Subquery {
+  return isPlainObject(value) && "modelName" in value && "queryConfig" in value;
+}

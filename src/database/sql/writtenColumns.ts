@@ -1,0 +1,38 @@
+import type { ColumnType } from "#core/vocabulary/enums";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { columnOf } from "./models";
+import { encodeColumnName } from "./names";
+
+/** A column as statements that write have it. */
+export interface WrittenColumn {
+  readonly column: string;
+  readonly type: ColumnType;
+  /** The stored name in brackets. */
+  readonly name: string;
+}
+
+interface Plan {
+  readonly given: readonly string[];
+  readonly columnCount: number;
+  readonly columns: readonly WrittenColumn[];
+}
+
+const plans = new WeakMap<BaseModelClass, Plan>();
+
+/** Describes the columns to write, lookup paths left out. Thousands of rows are written with the same columns. */
+export function writtenColumns(model: BaseModelClass, given: readonly string[]): readonly WrittenColumn[] {
+  const known = plans.get(model);
+  if (known?.columnCount === model.ColumnConfigs.getCount() && areEqual(known.given, given)) return known.columns;
+  const columns = given
+    .filter((column) => !column.includes("."))
+    .map((column) => {
+      const config = columnOf(model, column);
+      return { column, type: config.columnType, name: encodeColumnName(column, config, true) };
+    });
+  plans.set(model, { given: [...given], columnCount: model.ColumnConfigs.getCount(), columns });
+  return columns;
+}
+
+function areEqual(first: readonly string[], second: readonly string[]): boolean {
+  return first.length === second.length && first.every((name, index) => name === second[index]);
+}

@@ -1,3 +1,5 @@
+import { Cloneable } from "#core/serializing/cloneable";
+import { Serializable } from "#core/serializing/serializable";
 import {
   type ComparisonType,
   ComparisonTypes,
@@ -11,6 +13,7 @@ import {
   valueAt,
 } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
+import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
@@ -40,7 +43,7 @@ function resolveEnumeration(config: FilterConfig, key: string): void {
  * condition is that records of the detail model `modelName` point to the record by `assocProperty`.
  */
 @published("Quovane.core.Filter", { also: ["Quovane.Filter"] })
-export class Filter extends options(Base, {
+export class Filter extends options(mix(Base, Cloneable, Serializable), {
   type: FilterTypes.Simple as FilterType,
   operation: FilterOperations.General as FilterOperation,
   compareType: ComparisonTypes.Equal as ComparisonType,
@@ -115,11 +118,7 @@ export class Filter extends options(Base, {
     return !this.subfilters?.length;
   }
 
-  getCloneConfig(): FilterConfig {
+  override getCloneConfig(): FilterConfig {
     return { ...this.getCurrentConfig(), subfilters: this.subfilters?.map((filter) => filter.clone()) ?? null };
-  }
-
-  clone(): Filter {
-    return (this.self as typeof Filter).create(this.getCloneConfig());
   }
 }

@@ -1,4 +1,6 @@
+import { Cloneable } from "#core/serializing/cloneable";
 import { abstractCall } from "#toolkit/classes/define";
+import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { DataProxy, type OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
@@ -7,7 +9,7 @@ import type { DataOperation } from "./dataOperation";
 
 /** What all proxies of the system share. One serves one operation at a time. */
 @published("Quovane.Proxy.BaseProxy")
-export class BaseProxy extends DataProxy {
+export class BaseProxy extends mix(DataProxy, Cloneable) {
   /** The records of associations that the write contains; committed when it succeeds. */
   recordsToCommit: RecordModel[] = [];
   /** The stores of those associations; they forget their removed records then. */
@@ -32,13 +34,5 @@ export class BaseProxy extends DataProxy {
     this.assocStores = [];
     for (const record of recordsToCommit) record.commit();
     for (const store of assocStores) store.clearRemovedRecords();
-  }
-
-  getCloneConfig(): Record<string, unknown> {
-    return this.getCurrentConfig();
-  }
-
-  clone(): BaseProxy {
-    return (this.self as typeof BaseProxy).create(this.getCloneConfig());
   }
 }

@@ -1,3 +1,4 @@
+import { Cloneable } from "#core/serializing/cloneable";
 import {
   type OrderType,
   OrderTypes,
@@ -6,6 +7,7 @@ import {
 } from "#core/vocabulary/enums";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { Base } from "#toolkit/classes/base";
+import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
@@ -20,7 +22,7 @@ export interface OrderColumn {
  * one hand out clones.
  */
 @published("Quovane.core.QueryConfig", { also: ["Quovane.QueryConfig"] })
-export class QueryConfig extends options(Base, {
+export class QueryConfig extends options(mix(Base, Cloneable), {
   modelName: null as string | null,
   /** Column paths; an empty list stands for all columns of the model. */
   columns: option<string[], readonly string[] | null>([]),
@@ -89,7 +91,7 @@ export class QueryConfig extends options(Base, {
     this.columns = this.columns.filter((name) => !removed.has(name));
   }
 
-  getCloneConfig(): Record<string, unknown> {
+  override getCloneConfig(): Record<string, unknown> {
     const associationsConfig: KeyedCollection = KeyedCollection.create();
     this.associationsConfig.eachKey((name, config) => {
       associationsConfig.add(String(name), config.clone());
@@ -102,9 +104,5 @@ export class QueryConfig extends options(Base, {
       isBatch: this.readOption("isBatch"),
       onlineProxy: this.readOption("onlineProxy"),
     };
-  }
-
-  clone(): QueryConfig {
-    return (this.self as typeof QueryConfig).create(this.getCloneConfig());
   }
 }

@@ -1,0 +1,21 @@
+import { root } from "#toolkit/classes/registry";
+import { Store } from "#toolkit/records/store";
+import type { BaseModelClass } from "./baseModel";
+import { defineModel } from "./modelFactory";
+import { describe, otherModels, systemTables } from "./ownModels";
+
+function defineAll<Name extends string>(table: Readonly<Record<Name, Parameters<typeof describe>[1]>>) {
+  const classes = Object.keys(table).map((name) => [name, defineModel(describe(name, table[name as Name]))]);
+  return Object.fromEntries(classes) as Record<Name, BaseModelClass>;
+}
+
+/** The classes of the local system tables, by name and in their order. */
+export const systemModels = defineAll(systemTables);
+
+/** The client's further models; `Contact` and `Account` only until the server describes theirs: find those by name. */
+export const builtInModels = defineAll(otherModels);
+
+root.SystemModels ??= [];
+(root.SystemModels as BaseModelClass[]).push(...Object.values(systemModels));
+
+for (const model of [systemModels.SysMobileWorkplace, builtInModels.MobileData]) model.Store = Store.create({ model });

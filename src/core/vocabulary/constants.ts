@@ -1,3 +1,4 @@
+import { GUID_EMPTY } from "#core/values/guid";
 import { enter, root } from "#toolkit/classes/registry";
 import { ColumnTypes } from "./data";
 import { QueryExpressionType } from "./queries";
@@ -67,7 +68,7 @@ export function publishConstants(table: Record<string, unknown>): void {
   }
 }
 
-const { FoldersDataClassName: _folders, SummariesDataClassName: _summaries, ...twice } = constants;
-publishConstants(twice);
+publishConstants(constants);
+root.GUID_EMPTY = GUID_EMPTY;
 root.ApplicationRequiredModels = ApplicationRequiredModels;
 root.ExpressionType = QueryExpressionType.Function;

@@ -46,9 +46,5 @@ test("a constant is one value under both names, and scripts may replace it", () 
     "2000",
     "2000",
   ]);
-  expect([Quovane.FoldersDataClassName, Quovane.ExpressionType, Quovane.DefaultBackgroundSyncMode]).toEqual([
-    undefined,
-    1,
-    3,
-  ]);
+  expect([Quovane.ExpressionType, Quovane.DefaultBackgroundSyncMode]).toEqual([1, 3]);
 });

@@ -1,1 +1,4 @@
 import "../src/everything";
+import { startEntryPage } from "../src/shell/entryPages";
+
+startEntryPage("SyncServicePage");

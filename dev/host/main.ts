@@ -14,7 +14,8 @@ try {
   // Whoever restarts the host after a change keeps its port.
   process.send?.(Number(new URL(address).port));
   console.log(`\nQuovane Mobile runs at ${address}/phone/MobileMainPage.html`);
-  console.log(`Its controls are shown at ${address}/phone/gallery.html`);
+  console.log(`The server to sign in to is ${address}/phone/server/`);
+  console.log(`The client's controls are shown at ${address}/phone/gallery.html`);
 } catch (error) {
   const isTaken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
   console.error(isTaken ? `Port ${port} is in use: choose another with PORT, or leave PORT out.` : error);

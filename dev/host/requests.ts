@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { json } from "node:stream/consumers";
+import { businessServer } from "../server/server";
 import { Controls } from "./controls";
 import type { Device } from "./device";
 import { serveFile } from "./files/serve";
@@ -12,7 +13,14 @@ const served: readonly [prefix: string, serve: Serve][] = [
   ["files/", serveFile],
   ["transfer", serveTransfer],
   ["controls/", control],
+  ["server/", serveBusiness],
 ];
+
+/** Pages and business server share one origin: each device's name also names a server, which any device may use. */
+function serveBusiness({ name }: Device, _path: string, request: IncomingMessage, response: ServerResponse) {
+  const path = request.url?.slice(`/${name}/server/`.length) ?? "";
+  return businessServer(name).serve(path, request, response);
+}
 
 /** How a device answers a path; none where it is no matter of the device. */
 export function serverOf(path: string): Serve | undefined {

@@ -60,8 +60,8 @@ socket.addEventListener("open", () => {
   raiseReady();
 });
 
-/** On a desktop the page presents itself as the phone that it stands for. */
-if (!/Android|iPhone|iPad/.test(navigator.userAgent)) {
+/** On a desktop the page presents itself as the phone that it stands for, unless it is to run as in a browser. */
+if (!/[?&]platform=webkit/i.test(location.search) && !/Android|iPhone|iPad/.test(navigator.userAgent)) {
   const userAgent =
     "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Mobile Safari/537.36";
   Object.defineProperty(navigator, "userAgent", { get: () => userAgent });

@@ -75,8 +75,6 @@ class Core extends Base {
       name: "Quovane",
       controllers,
       views,
-      // How far a finger may move in a tap, and how long it stays for a long press.
-      gestures: { tap: { moveDistance: 20 }, longpress: { minDuration: 500 } },
       launch,
     });
   }

@@ -1,0 +1,51 @@
+import { core, type LaunchConfig } from "#core/startup/core";
+import { find } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { showStarted } from "./startedPage";
+
+interface Launcher {
+  launchApplication(): void;
+  handleException?(exception: unknown): void;
+}
+/** Takes over when the page has started; a page whose launcher isn't there shows that it has. */
+const launcher = (name: string) => service<Launcher>(name, { launchApplication: showStarted });
+
+const loginLauncher = launcher("Quovane.LoginLauncher");
+const applicationLauncher = launcher("Quovane.ApplicationLauncher");
+const syncServiceLauncher = launcher("Quovane.SyncServiceLauncher");
+
+const busyMask = service<{ hide(config: { force: boolean }): void }>("Quovane.Mask", { hide: () => {} });
+const controls = service<{ alterDefaultBrowserBehaviour(): void }>("Quovane.util.Control", {
+  alterDefaultBrowserBehaviour: () => {},
+});
+
+/** A page that the user sees: its launcher finds the screen free and the keyboard tamed. */
+function visible(names: readonly string[], launcherOf: () => Launcher): LaunchConfig {
+  return {
+    controllerNames: names.filter((name) => find(`Quovane.controller.${name}`)),
+    viewNames: names.filter((name) => find(`Quovane.view.${name}`)),
+    launch: () => {
+      busyMask().hide({ force: true });
+      controls().alterDefaultBrowserBehaviour();
+      launcherOf().launchApplication();
+    },
+  };
+}
+
+const pages = {
+  LoginPage: () => visible(["LoginPage"], loginLauncher),
+  MobileMainPage: () => visible(["MainPage", "SettingsPage"], applicationLauncher),
+  /** Nobody looks at it: its launcher keeps an uncaught error for the main page to show. */
+  SyncServicePage: (): LaunchConfig => ({
+    launch: () => syncServiceLauncher().launchApplication(),
+    onWindowError: (message, uri, line, _position, error) => {
+      syncServiceLauncher().handleException?.(core.getUncaughtException(message, uri, line, error));
+      return true;
+    },
+  }),
+};
+
+/** Starts an entry page, once all modules are loaded. */
+export function startEntryPage(name: keyof typeof pages): void {
+  core.launchApplication(pages[name]());
+}

@@ -17,10 +17,16 @@ export interface RecordOwner {
   onRecordChange(record: RecordModel, columns: readonly string[]): void;
 }
 
+// biome-ignore lint/suspicious/noExplicitAny: derived models answer with what suits them
+type RecordCallback = (...results: any[]) => void;
+
+/** How a caller wants its answer: each callback gets the record, if there is one, and the operation. */
 export interface RecordAnswers extends OperationConfig {
-  success?: ((record: RecordModel | undefined, operation: Operation) => void) | null;
-  failure?: ((record: RecordModel | undefined, operation: Operation) => void) | null;
-  callback?: ((record: RecordModel | undefined, operation: Operation) => void) | null;
+  success?: RecordCallback | null;
+  failure?: RecordCallback | null;
+  callback?: RecordCallback | null;
+  /** Runs when the request of a write has been sent, before its answer. */
+  afterRequest?: RecordCallback | null;
   scope?: unknown;
 }
 
@@ -309,7 +315,16 @@ export class RecordModel extends Evented {
 
   private write(action: Exclude<OperationAction, "read">, config: RecordAnswers, scope: unknown): void {
     const operation = this.self.createOperation({ ...config, action, model: this.self, records: [this] });
-    this.getProxy()?.[action](operation, () => answerRecord(operation, this, config, scope));
+    const proxy = this.getProxy();
+    if (proxy && config.afterRequest) {
+      const listener = (sent: Operation) => {
+        if (sent !== operation) return;
+        proxy.un("afterrequest", listener);
+        run(config.afterRequest, scope ?? config.scope, [operation]);
+      };
+      proxy.on("afterrequest", listener);
+    }
+    proxy?.[action](operation, () => answerRecord(operation, this, config, scope));
   }
 }
 

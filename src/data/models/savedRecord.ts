@@ -1,0 +1,126 @@
+import type { Exception } from "#core/failures/exception";
+import { type ModelEvent, ModelEvents, Proxies } from "#core/vocabulary/enums";
+import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
+import { proxyChoice } from "#data/proxies/proxyChoice";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { run } from "#toolkit/answer";
+import { service } from "#toolkit/classes/service";
+import { createProxy } from "#toolkit/records/proxy";
+import type { RecordAnswers } from "#toolkit/records/record";
+import { type AssociatedRecords, associatedRecordsOf } from "./associatedRecords";
+import { EventManager } from "./eventManager";
+import { ModelRecord } from "./modelRecord";
+
+const featureRules = service<{ useDataServiceChangeOperations(): boolean }>("Quovane.FeatureUtils", {
+  useDataServiceChangeOperations: () => false,
+});
+
+/** How a record is written: `success` gets the record and the operation, `failure` the exception. */
+export interface WriteConfig extends Omit<DataOperationConfig, "queryConfig"> {
+  queryConfig?: QueryConfig | null;
+  success?: ((record: ModelRecord, operation: DataOperation) => void) | null;
+  failure?: ((exception: Exception) => void) | null;
+  /** Runs when the request has been sent, before its answer. */
+  afterRequest?: ((operation: DataOperation) => void) | null;
+  scope?: unknown;
+}
+
+export interface EraseRowsConfig extends DataOperationConfig {
+  queryConfig: QueryConfig;
+  proxy?: string | null;
+  success?: ((operation: DataOperation) => void) | null;
+  failure?: ((exception: Exception) => void) | null;
+  scope?: unknown;
+}
+
+/** A record that is written and erased with the events of its model. */
+export class SavedRecord extends ModelRecord {
+  private associatedRecords: Record<string, AssociatedRecords> | null = null;
+
+  /** The changes among the details when the last save or erase began. */
+  getAssociatedRecords(): Record<string, AssociatedRecords> | null {
+    return this.associatedRecords;
+  }
+
+  setAssociatedRecordsByQueryConfig(queryConfig: QueryConfig | null | undefined): void {
+    this.associatedRecords = associatedRecordsOf(this, queryConfig);
+  }
+
+  /** Chooses the proxy of a write. The data service is left for OData unless it may write. */
+  setProxyForNotReadOperations({ queryConfig }: WriteConfig): void {
+    const choice = proxyChoice();
+    let name = this.proxyType ? choice.getProxyByType(this.proxyType) : this.self.getProxyByOnlineMode(queryConfig);
+    if (name === Proxies.DataService && !featureRules().useDataServiceChangeOperations()) {
+      name = Proxies.OData;
+      if (queryConfig) queryConfig.onlineProxy = name;
+    }
+    if (name) this.setProxy(name);
+  }
+
+  override save(config: WriteConfig, scope?: unknown): void {
+    this.prepareWrite(config);
+    const event = this.phantom ? ModelEvents.BeforeInsert : ModelEvents.BeforeUpdate;
+    this.executeBeforeEventHandlers(config, scope, event, () => this.doSave(config, scope));
+  }
+
+  override erase(config: WriteConfig = {}, scope?: unknown): void {
+    config.queryConfig ??= QueryConfig.create({ modelName: this.modelName });
+    this.prepareWrite(config);
+    this.executeBeforeEventHandlers(config, scope, ModelEvents.BeforeDelete, () => this.doErase(config, scope));
+  }
+
+  private prepareWrite(config: WriteConfig): void {
+    this.setProxyForNotReadOperations(config);
+    this.setAssociatedRecordsByQueryConfig(config.queryConfig);
+  }
+
+  executeBeforeEventHandlers(config: WriteConfig, scope: unknown, event: ModelEvent, callback: () => void): void {
+    this.executeEventHandlers(event, config, scope, callback);
+  }
+
+  private executeEventHandlers(event: ModelEvent, config: WriteConfig, scope: unknown, success: () => void): void {
+    const queryConfig = config.queryConfig ?? QueryConfig.create();
+    const failure = (exception: Exception) => run(config.failure, scope ?? config.scope, [exception]);
+    EventManager.executeEventHandlers({ records: [this], event, queryConfig, success, failure });
+  }
+
+  /** What the write answers: the handlers of the event after it run first. */
+  getOperationConfig(config: WriteConfig, scope: unknown, afterEvent: ModelEvent): RecordAnswers {
+    return {
+      ...config,
+      success: (record: ModelRecord, operation: DataOperation) => {
+        this.executeEventHandlers(afterEvent, config, scope, () => {
+          run(config.success, scope ?? config.scope, [record, operation]);
+        });
+      },
+      failure: (_record: unknown, operation: DataOperation) => {
+        run(config.failure, scope ?? config.scope, [operation.getError()]);
+      },
+    };
+  }
+
+  doSave(config: WriteConfig, scope?: unknown): void {
+    const event = this.phantom ? ModelEvents.AfterInsert : ModelEvents.AfterUpdate;
+    super.save(this.getOperationConfig(config, scope, event), scope);
+  }
+
+  doErase(config: WriteConfig, scope?: unknown): void {
+    super.erase(this.getOperationConfig(config, scope, ModelEvents.AfterDelete), scope);
+  }
+
+  afterSaveHandler(operation: DataOperation): void {
+    this.fire("aftersaverequest", operation);
+  }
+
+  /** Erases the rows that the filters select, or all, without events and without entries in the change log. */
+  static erase(config: EraseRowsConfig): void {
+    const { queryConfig, filters, isCancelable, scope } = config;
+    queryConfig.isLogged = false;
+    const operation = this.createOperation({ action: "destroy", model: this, queryConfig, filters, isCancelable });
+    const proxy = config.proxy ? createProxy(config.proxy, this) : this.getProxy();
+    proxy.destroy(operation, () => {
+      if (operation.successful) run(config.success, scope, [operation]);
+      else run(config.failure, scope, [operation.getError()]);
+    });
+  }
+}

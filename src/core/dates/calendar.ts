@@ -27,7 +27,7 @@ export function isEmptyByColumnType(value: unknown, type: ColumnType): boolean {
 
 /** Whether two dates are the same day here. */
 export function areDatesEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
-  return Boolean(a && b) && a?.toDateString() === b?.toDateString();
+  return !isEmptyDate(a) && !isEmptyDate(b) && a?.toDateString() === b?.toDateString();
 }
 
 /** Whether two dates are the same moment. */

@@ -1,0 +1,71 @@
+import { type ServiceResponse, serviceUtils } from "#core/responses/serviceUtils";
+import { AjaxResponseTypes, WebRequestTimeouts } from "#core/vocabulary/enums";
+import { File } from "#device/files/file";
+import { toRelativeUrl } from "#device/files/filePaths";
+import { answer, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
+import type { DownloadConfig, FileTransferManager, UploadConfig } from "./fileTransfer";
+import { fillFile } from "./incomingFile";
+
+type BinaryResponse = ServiceResponse & { responseBytes?: ArrayBuffer };
+
+interface WebRequest {
+  url: string;
+  method?: string;
+  headers?: Record<string, string>;
+  data?: ArrayBuffer;
+  responseType?: string;
+  timeout: number;
+  success: (response: BinaryResponse) => void;
+  failure: (response: BinaryResponse) => void;
+}
+
+const ajax = service<{ request(config: WebRequest): void }>("Quovane.Ajax", {
+  request: ({ failure }) => failure({ status: 0 }),
+});
+const entityData = service<{ prototype: { createExceptionFromResponse(response: ServiceResponse): unknown } }>(
+  "Quovane.service.EntityData",
+  { prototype: { createExceptionFromResponse: (response) => serviceUtils.getExceptionFromResponse(response) } },
+);
+
+/** A browser moves files as requests of the page. */
+class WebKitFileTransferManager extends Base implements FileTransferManager {
+  download(config: DownloadConfig): void {
+    const { url, headers } = config;
+    answer(config, async () => {
+      const { responseBytes } = await request({ url, headers, responseType: AjaxResponseTypes.ArrayBuffer });
+      if (!responseBytes?.byteLength) return [null];
+      return fillFile(config.name, async (file) => {
+        await file.write({ text: responseBytes, shouldTruncate: true });
+        return [file.fullPath];
+      });
+    });
+  }
+
+  upload(config: UploadConfig): void {
+    const { url, httpMethod, mimeType } = config;
+    answer(config, async () => {
+      const name = toRelativeUrl(config.path);
+      const data = await promised<ArrayBuffer>((answers) => File.readToEnd({ name, isBinary: true, ...answers }));
+      const headers = { ...config.headers, "Content-Type": mimeType ?? "image/png" };
+      await request({ url, method: httpMethod ?? "PUT", headers, data });
+      return [];
+    });
+  }
+
+  getStatusCodeFromException(exception: unknown): number | null {
+    return serviceUtils.getStatusCodeFromException(exception);
+  }
+}
+
+async function request(config: Omit<WebRequest, "timeout" | "success" | "failure">): Promise<BinaryResponse> {
+  try {
+    return await promised((answers) => ajax().request({ ...config, timeout: WebRequestTimeouts.File, ...answers }));
+  } catch (response) {
+    throw entityData().prototype.createExceptionFromResponse(response as ServiceResponse);
+  }
+}
+
+export const webKitFileTransferManager = singleton(WebKitFileTransferManager, "Quovane.WebKitFileTransferManager");

@@ -1,8 +1,48 @@
+import type { Exception } from "#core/failures/exception";
+import type { ColumnType } from "#core/vocabulary/enums";
+import { proxyChoice } from "#data/proxies/proxyChoice";
+import { ModelCollection, type ModelCollectionConfig } from "#data/queries/modelCollection";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { service } from "#toolkit/classes/service";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
-import { ModelRecord } from "./modelRecord";
+import type { DefaultValueConfig } from "./columns";
+import {
+  createMissingRecord,
+  evaluateDefaultValue,
+  getDefaultValue,
+  type LookupDefaults,
+  oneQueryForEachModel,
+  setDefaultValues,
+} from "./defaultValues";
+import { modelSettings } from "./modelSettings";
+import { modelUtils } from "./modelUtils";
+import { SavedRecord } from "./savedRecord";
 
 export type BaseModelClass = typeof BaseModel;
+
+const modelCache = service<{ isEnabled(): boolean }>("Quovane.core.ModelCache", { isEnabled: () => false });
+
+interface LookupLoad {
+  modelNames: string[];
+  proxy: string | null;
+  cancellationId?: string | null | undefined;
+  success(): void;
+  failure(exception: Exception): void;
+  scope: unknown;
+}
+const lookupCache = service<{ load(config: LookupLoad): void }>("Quovane.LookupCache", {
+  load: ({ success, scope }) => run(success, scope, []),
+});
+
+export interface CustomDefaultsConfig {
+  model: BaseModelClass;
+  record: BaseModel;
+  success: (record: BaseModel) => void;
+  failure: (exception: Exception) => void;
+  scope?: unknown;
+}
 
 /** The base of all models, and the type of all their records. */
 @published("Quovane.model.BaseModel", {
@@ -17,8 +57,97 @@ export type BaseModelClass = typeof BaseModel;
     Store: () => null,
   },
 })
-export class BaseModel extends ModelRecord {
+export class BaseModel extends SavedRecord {
   override get self(): BaseModelClass {
     return this.constructor as BaseModelClass;
+  }
+
+  static getDefaultValue(config: DefaultValueConfig, columnType: ColumnType): unknown {
+    return getDefaultValue(this, config, columnType);
+  }
+
+  static evaluateDefaultValue(value: string, columnType: ColumnType): unknown {
+    return evaluateDefaultValue(value, columnType);
+  }
+
+  /** Sets the default values of a new record and answers which lookup records have to be read for the rest. */
+  static getLookupsDefaultValueConfig(record: BaseModel): LookupDefaults {
+    return setDefaultValues(record);
+  }
+
+  /** Makes a new record with all its default values, the model's own function last. */
+  static createWithDefaultValues(
+    success: (record: BaseModel) => void,
+    failure: (exception: Exception) => void,
+    scope?: unknown,
+    config: Partial<ModelCollectionConfig> = {},
+  ): void {
+    const record = this.create() as BaseModel;
+    const lookups = this.getLookupsDefaultValueConfig(record);
+    const finish = () => this.executeCustomDefValuesFunction({ model: this, record, success, failure, scope });
+    if (lookups.models.length === 0) {
+      finish();
+      return;
+    }
+    const { models, columnNames, filters } = lookups;
+    ModelCollection.load({
+      ...oneQueryForEachModel(lookups),
+      proxy: modelCache().isEnabled() ? proxyChoice().getOfflineProxy() : null,
+      ...config,
+      success: (result) => {
+        for (const [place, name] of columnNames.entries()) {
+          const [model, id] = [models[place] as BaseModelClass, filters[place]?.value];
+          record.set(name, result.get(model.getName())?.getById(id) ?? createMissingRecord(model, id));
+        }
+        finish();
+      },
+      failure: (exception) => run(failure, scope, [exception]),
+    });
+  }
+
+  /** Runs the function with which the model's configuration completes a new record. */
+  static executeCustomDefValuesFunction(config: CustomDefaultsConfig): void {
+    const { model, record, success, scope } = config;
+    const finish = () => run(success, scope, [record]);
+    const complete = modelSettings(model).defaultValuesFunc;
+    if (complete) complete.call(model, { ...config, success: finish });
+    else finish();
+  }
+
+  /** The simple lookups to which the columns of a query refer, or those of one of its associations, or all columns. */
+  static getLookupsForModel(config: {
+    model: BaseModelClass;
+    queryConfig?: QueryConfig | null;
+    associationName?: string | null;
+  }): string[] {
+    const { model, queryConfig, associationName } = config;
+    let columns = model.getColumnNames();
+    if (queryConfig) {
+      const query = associationName ? queryConfig.associationsConfig.get(associationName) : queryConfig;
+      if (!query) return [];
+      columns = [...new Set([...query.columns, ...(modelSettings(model).businessRulesModelColumns ?? [])])];
+    }
+    return columns.flatMap((path) => {
+      const column = model.ColumnConfigs.get(modelUtils.getLookupPathColumns(path)[0] ?? "");
+      const isNeeded = modelUtils.isLookupColumn(column) && this.isSimpleLookup(column?.modelName ?? "");
+      return isNeeded ? [column?.modelName as string] : [];
+    });
+  }
+
+  /** Loads the simple lookups of the model and of its details into memory. */
+  static loadLookups(
+    success: () => void,
+    failure: (exception: Exception) => void,
+    scope?: unknown,
+    queryConfig?: QueryConfig | null,
+    config: { cancellationId?: string | null } = {},
+  ): void {
+    const modelNames = this.getLookupsForModel({ model: this, queryConfig });
+    this.getAssociations().each((association) => {
+      const model = association.getAssociatedModel() as BaseModelClass;
+      modelNames.push(...this.getLookupsForModel({ model, queryConfig, associationName: association.getName() }));
+    });
+    const proxy = proxyChoice().getSimpleLookupProxy(queryConfig);
+    lookupCache().load({ modelNames, proxy, cancellationId: config.cancellationId, success, failure, scope });
   }
 }

@@ -30,3 +30,11 @@ export function wallClock(year: number, month = 0, day = 1, hours = 0, minutes =
   wall.setUTCHours(hours, minutes, seconds, ms);
   return wall;
 }
+
+/** The same, or null when the parts name no day or time that there is. */
+export function strictWallClock(...parts: Parameters<typeof wallClock>): Date | null {
+  const wall = wallClock(...parts);
+  const [, month = 0, day = 1, hours = 0, minutes = 0, seconds = 0] = parts;
+  const isDay = wall.getUTCMonth() === month && wall.getUTCDate() === day;
+  return isDay && hours < 24 && minutes < 60 && seconds < 60 ? wall : null;
+}

@@ -1,5 +1,5 @@
 import { environment } from "#toolkit/environment";
-import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
+import { fromWallClock, strictWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
 
 const iso =
   /^(\d{4})(?:-(\d\d))?(?:-(\d\d))?(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?)?(?:(Z)|([+-])(\d\d):?(\d\d))?$/;
@@ -15,10 +15,9 @@ export function parseDateValue(text: unknown): Date | null {
   const monthIndex = month ? Number(month) - 1 : today.getMonth();
   const day = date ? Number(date) : Math.min(today.getDate(), wallClock(Number(year), monthIndex + 1, 0).getUTCDate());
   const milliseconds = Number(fraction.slice(0, 3).padEnd(3, "0"));
-  const [hour, minute, second] = [Number(hours), Number(minutes), Number(seconds)];
-  const wall = wallClock(Number(year), monthIndex, day, hour, minute, second, milliseconds);
-  const exists = wall.getUTCMonth() === monthIndex && wall.getUTCDate() === day && wall.getUTCHours() === hour;
-  if (!exists || minute > 59 || second > 59) return null;
+  const time = [Number(hours), Number(minutes), Number(seconds), milliseconds] as const;
+  const wall = strictWallClock(Number(year), monthIndex, day, ...time);
+  if (!wall) return null;
   if (!utc && !sign) return fromWallClock(wall);
   const east = (Number(offset[0] ?? 0) * 60 + Number(offset[1] ?? 0)) * (sign === "-" ? -1 : 1);
   return new Date(wall.getTime() - east * 60_000);

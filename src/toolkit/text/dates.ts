@@ -1,5 +1,5 @@
 import { environment } from "../environment";
-import { fromWallClock, wallClock } from "../wallClock";
+import { fromWallClock, strictWallClock } from "../wallClock";
 import { dateNames } from "./dateNames";
 import { escapePattern } from "./patterns";
 
@@ -156,8 +156,7 @@ function dateOf({ afternoon, offset, ...parts }: Parts): Date | null {
   const { minute = 0, second = 0 } = parts;
   let { hour = 0 } = parts;
   if (afternoon !== undefined) hour = (hour % 12) + (afternoon ? 12 : 0);
-  const wall = wallClock(year, month, day, hour, minute, second);
-  const exists = wall.getUTCMonth() === month && wall.getUTCDate() === day && wall.getUTCHours() === hour;
-  if (!exists || minute > 59 || second > 59) return null;
+  const wall = strictWallClock(year, month, day, hour, minute, second);
+  if (!wall) return null;
   return offset === undefined ? fromWallClock(wall) : new Date(wall.getTime() - offset * 60_000);
 }

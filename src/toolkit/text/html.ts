@@ -9,3 +9,12 @@ export function encodeHtml(text: unknown): string {
 export function encodeText(text: unknown): string {
   return String(text ?? "").replace(/[&<>"]/g, (character) => references[character] as string);
 }
+
+/** The text that was encoded. */
+export function decodeHtml(markup: string): string {
+  return markup.replace(/&(?:amp|lt|gt|quot|#39);/g, (reference) => characters[reference] as string);
+}
+
+const characters = Object.fromEntries(
+  Object.entries(references).map(([character, reference]) => [reference, character]),
+);

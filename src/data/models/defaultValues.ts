@@ -9,7 +9,7 @@ import {
   ModelColumnDefaultValueTypes,
   valueNamed,
 } from "#core/vocabulary/enums";
-import type { Filter } from "#data/filters/filter";
+import { Filter } from "#data/filters/filter";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseModel, BaseModelClass } from "./baseModel";
 import type { DefaultValueConfig } from "./columns";

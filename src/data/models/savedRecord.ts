@@ -16,8 +16,7 @@ const featureRules = service<{ useDataServiceChangeOperations(): boolean }>("Quo
 });
 
 /** How a record is written: `success` gets the record and the operation, `failure` the exception. */
-export interface WriteConfig extends Omit<DataOperationConfig, "queryConfig"> {
-  queryConfig?: QueryConfig | null;
+export interface WriteConfig extends DataOperationConfig {
   success?: ((record: ModelRecord, operation: DataOperation) => void) | null;
   failure?: ((exception: Exception) => void) | null;
   /** Runs when the request has been sent, before its answer. */

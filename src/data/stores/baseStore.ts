@@ -1,0 +1,221 @@
+import { createException } from "#core/failures/create";
+import type { Exception } from "#core/failures/exception";
+import { Cloneable } from "#core/serializing/cloneable";
+import { ModelEvents, type ProxyType } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { EventManager } from "#data/models/eventManager";
+import type { BaseProxy } from "#data/proxies/baseProxy";
+import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
+import { proxyChoice } from "#data/proxies/proxyChoice";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { run } from "#toolkit/answer";
+import { mix } from "#toolkit/classes/mixin";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { Batch } from "#toolkit/records/batch";
+import type { Operation } from "#toolkit/records/operation";
+import type { RecordModel } from "#toolkit/records/record";
+import { type LoadCallback, type LoadConfig, Store } from "#toolkit/records/store";
+import { StorePageSize } from "./paging";
+
+export interface DataLoadConfig extends DataOperationConfig {
+  callback?: LoadCallback | null;
+  scope?: unknown;
+  filters?: Filter | null;
+  /** False keeps the store's proxy for this read. */
+  setProxyByOnlineMode?: boolean;
+}
+
+export interface CountConfig extends DataLoadConfig {
+  success?: ((total: number) => void) | null;
+  failure?: ((exception: Exception) => void) | null;
+}
+
+export interface StoreSaveConfig extends DataOperationConfig {
+  success?: (() => void) | null;
+  failure?: ((exception: Exception) => void) | null;
+  scope?: unknown;
+}
+
+/** The records of one model, read page by page through the proxy that suits the application's mode. */
+@published("Quovane.store.BaseStore", { also: ["Quovane.BaseStore"] })
+export class BaseStore extends options(mix(Store, Cloneable), {
+  pageSize: StorePageSize,
+  remoteFilter: true,
+  operationClassName: "Quovane.DataOperation",
+  filters: null as Filter | null,
+  /** Fixes the kind of proxy, of the records read too. */
+  proxyType: null as ProxyType | null,
+  /** Whether the proxy is chosen anew before each load. */
+  autoSetProxy: true,
+  /** Leaves inactive records out where the model has them. */
+  useRecordDeactivationFilter: true,
+  /** Filters of the server's data service that travel beside the filter tree. */
+  queryFilters: null as unknown,
+}) {
+  override getModel(): BaseModelClass | null {
+    return super.getModel() as BaseModelClass | null;
+  }
+
+  getFilters(): Filter | null {
+    return this.readOption("filters") as Filter | null;
+  }
+
+  setFilters(filters: Filter | null): this {
+    this.keepOption("filters", filters);
+    return this;
+  }
+
+  getAutoSetProxy(): boolean {
+    return !this.proxyType && this.readOption("autoSetProxy") === true;
+  }
+
+  protected updateProxyType(type: ProxyType | null, old?: ProxyType | null): void {
+    if (type) this.setProxyByType(type);
+    else if (old) this.setProxyByOnlineMode();
+  }
+
+  setProxyByType(type: ProxyType | null): void {
+    this.useProxy(proxyChoice().getProxyByType(type));
+  }
+
+  /** Takes the proxy that the mode asks for; when the query leaves the choice to the caller, the proxy stays. */
+  setProxyByOnlineMode(queryConfig?: QueryConfig | null): void {
+    const model = this.getModel();
+    const name = model?.isSimple()
+      ? proxyChoice().getSimpleLookupProxy(queryConfig)
+      : proxyChoice().getProxyName(queryConfig, model);
+    if (name) this.useProxy(name);
+  }
+
+  setDefaultProxy(): void {
+    this.useProxy(proxyChoice().getOfflineProxy());
+  }
+
+  private useProxy(name: string): void {
+    this.setConfig({ proxy: name });
+  }
+
+  override getProxy(): BaseProxy {
+    if (!this.readOption("proxy")) this.setDefaultProxy();
+    return this.readOption("proxy") as BaseProxy;
+  }
+
+  override getCloneConfig(): Record<string, unknown> {
+    const autoSetProxy = this.readOption("autoSetProxy");
+    return { ...super.getCloneConfig(), autoSetProxy, proxy: this.getProxy().clone() };
+  }
+
+  setReadProxy(config: DataLoadConfig): void {
+    if (this.getAutoSetProxy() && config.setProxyByOnlineMode !== false) this.setProxyByOnlineMode(config.queryConfig);
+  }
+
+  override load(config: DataLoadConfig | LoadCallback = {}, scope?: unknown): void {
+    this.setReadProxy(typeof config === "function" ? {} : config);
+    super.load(config, scope);
+  }
+
+  override loadPage(page: number, config: DataLoadConfig = {}, scope?: unknown): void {
+    super.loadPage(page, config, scope);
+  }
+
+  protected override getLoadOperationConfig(config: DataLoadConfig): LoadConfig {
+    return { ...super.getLoadOperationConfig(config), queryFilters: config.queryFilters ?? this.queryFilters };
+  }
+
+  /** Adds the condition that leaves inactive records out, where the model has them. */
+  applyInactiveRecordFilter(filters: Filter | null): Filter | null {
+    if (!this.useRecordDeactivationFilter || !this.getModel()?.UseRecordDeactivation) return filters;
+    const isActive = Filter.create({ property: "RecordInactive", value: false });
+    return filters ? Filter.group([isActive, filters]) : isActive;
+  }
+
+  protected override loadProxy(operation: Operation): void {
+    operation.filters = this.applyInactiveRecordFilter(operation.filters as Filter | null);
+    super.loadProxy(operation);
+  }
+
+  protected override onProxyLoad(operation: Operation, order?: number): void {
+    if (this.isDestroyed) return;
+    if (this.proxyType) for (const record of operation.records) (record as BaseModel).setProxyType(this.proxyType);
+    super.onProxyLoad(operation, order);
+    if (operation.config.autoDestroy) this.destroy();
+  }
+
+  /** The exact number of records that match, in all pages. */
+  getActualTotalCount(config: CountConfig): void {
+    this.setReadProxy(config);
+    const { isCancelable, queryConfig, cancellationId, success, failure, scope } = config;
+    const operation = this.createOperation({
+      isCancelable,
+      queryConfig,
+      cancellationId,
+      model: this.getModel(),
+      filters: config.filters ?? this.getFilters(),
+      queryFilters: config.queryFilters ?? this.queryFilters,
+    }) as DataOperation;
+    if (!this.fire("beforeload", this, operation)) return;
+    operation.filters = this.applyInactiveRecordFilter(operation.filters);
+    this.getProxy().getTotalCount(operation, () => {
+      if (operation.successful) run(success, scope, [operation.resultSet?.total]);
+      else run(failure, scope, [operation.getError()]);
+    });
+  }
+
+  /** Inserts the store's new records with the events of their model. */
+  save(config: StoreSaveConfig): void {
+    this.executeEventHandlers(config, ModelEvents.BeforeInsert, () => this.doSave(config));
+  }
+
+  private executeEventHandlers(config: StoreSaveConfig, event: "Inserting" | "Inserted", success: () => void): void {
+    const queryConfig = config.queryConfig ?? QueryConfig.create({ modelName: this.getModel()?.getName() ?? null });
+    const failure = (exception: Exception) => run(config.failure, config.scope, [exception]);
+    EventManager.executeEventHandlers({ records: this.getNewRecords(), event, queryConfig, success, failure });
+  }
+
+  protected doSave(config: StoreSaveConfig): void {
+    const records = config.records ?? this.getNewRecords();
+    const queryConfig = queryForAll(records, config.queryConfig);
+    if (!queryConfig) {
+      const exception = createException("Quovane.InvalidParameterException", { parameter: "queryConfig" });
+      run(config.failure, config.scope, [exception]);
+      return;
+    }
+    const operation = this.createOperation({
+      model: this.getModel(),
+      ...config,
+      action: "create",
+      records,
+      queryConfig,
+    });
+    const batch = Batch.create({ proxy: this.getProxy(), operation });
+    batch.on("complete", () => this.batchComplete(batch, config));
+    batch.on("exception", () => this.batchException(batch, config));
+    batch.start();
+  }
+
+  protected batchComplete(batch: Batch, config: StoreSaveConfig): void {
+    batch.destroy();
+    this.executeEventHandlers(config, ModelEvents.AfterInsert, () => run(config.success, config.scope, []));
+  }
+
+  protected batchException(batch: Batch, config: StoreSaveConfig): void {
+    batch.destroy();
+    run(config.failure, config.scope, [batch.operation?.getError()]);
+  }
+}
+
+/** A batch writes one record with its details: several records without any are written as they are, others can't be. */
+function queryForAll(records: readonly RecordModel[], given: QueryConfig | null | undefined): QueryConfig | null {
+  const queryConfig = given ?? QueryConfig.create({ modelName: records[0]?.modelName ?? null });
+  if (records.length < 2 || !queryConfig.getIsBatch()) return queryConfig;
+  const names: string[] = [];
+  queryConfig.associationsConfig.eachKey((name) => names.push(String(name)));
+  const hasDetails = (record: RecordModel) =>
+    names.some((name) => record.associations.get(name) && record.getAssociationStore(name).getCount() > 0);
+  if (records.some(hasDetails)) return null;
+  const single = queryConfig.clone();
+  single.setConfig({ isBatch: false, attachAssociations: false });
+  return single;
+}

@@ -1,0 +1,95 @@
+import type { Exception } from "#core/failures/exception";
+import { logger } from "#core/log/logger";
+import type { ProxyType } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
+import { type OrderColumn, QueryConfig } from "#data/queries/queryConfig";
+import type { BaseStore } from "#data/stores/baseStore";
+import { AllRecords } from "#data/stores/paging";
+import { run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { createByName } from "#toolkit/classes/registry";
+import type { LoadCallback } from "#toolkit/records/store";
+
+export interface DataRequest extends DataOperationConfig {
+  modelName: string;
+  /** Column paths; none stands for all columns. */
+  columns?: readonly string[] | null;
+  orderByColumns?: readonly (string | OrderColumn)[] | null;
+  filters?: Filter | null;
+  /** A proxy, or a kind of proxy, in place of the one that the mode asks for. */
+  proxy?: string | null;
+  proxyType?: ProxyType | null;
+  onlineProxy?: string | null;
+  expandLookupColumns?: boolean | null;
+  /** All records unless given. */
+  pageSize?: number | null;
+  storeClassName?: string | null;
+}
+
+export interface RecordsRequest extends DataRequest {
+  success?: ((records: BaseModel[], operation: DataOperation) => void) | null;
+  failure?: ((exception: Exception) => void) | null;
+  scope?: unknown;
+}
+
+export interface RecordRequest extends Pick<DataRequest, "modelName" | "columns" | "proxy" | "expandLookupColumns"> {
+  recordId: unknown;
+  /** Gets none when there is no such record, and when the load failed. */
+  callback?: ((record: BaseModel | null) => void) | null;
+  scope?: unknown;
+}
+
+/** Loads records through stores that nobody keeps. */
+export class DataLoading extends Base {
+  loadStore(config: DataRequest, callback: LoadCallback): void {
+    const { modelName, columns, orderByColumns, filters, proxy, proxyType, onlineProxy, expandLookupColumns } = config;
+    const autoSetProxy = !proxy && !proxyType;
+    const queryConfig = QueryConfig.create({
+      modelName,
+      autoSetProxy,
+      columns: columns ? [...columns] : null,
+      orderByColumns: orderByColumns ? [...orderByColumns] : null,
+    });
+    if (onlineProxy) queryConfig.onlineProxy = onlineProxy;
+    if (typeof expandLookupColumns === "boolean") queryConfig.expandLookupColumns = expandLookupColumns;
+    const store = createByName<BaseStore>(config.storeClassName || "Quovane.store.BaseStore", {
+      model: modelName,
+      pageSize: config.pageSize || AllRecords,
+      autoSetProxy,
+      ...(proxy ? { proxy } : { proxyType }),
+    });
+    const { isCancelable, autoDestroy, cancellationId, suppressRequestEvents } = config;
+    const request = {
+      isCancelable,
+      autoDestroy,
+      cancellationId,
+      suppressRequestEvents,
+      queryConfig,
+      filters,
+      callback,
+    };
+    store.load(request as DataOperationConfig as Parameters<BaseStore["load"]>[0]);
+  }
+
+  loadRecords(config: RecordsRequest): void {
+    this.loadStore(config, (records, operation, successful) => {
+      if (successful) {
+        run(config.success, config.scope, [records, operation]);
+        return;
+      }
+      logger.error(operation.getError());
+      run(config.failure, config.scope, [operation.getError()]);
+    });
+  }
+
+  load(config: DataRequest): Promise<BaseModel[]> {
+    return new Promise((success, failure) => this.loadRecords({ ...config, success, failure, scope: undefined }));
+  }
+
+  loadRecordById({ recordId, callback, scope, ...config }: RecordRequest): void {
+    const filters = Filter.create({ property: "Id", value: recordId });
+    this.loadStore({ ...config, filters, isCancelable: false }, ([record = null]) => run(callback, scope, [record]));
+  }
+}

@@ -1,0 +1,279 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { logger } from "#core/log/logger";
+import { applyTexts } from "#core/texts/texts";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { FilterFunctions } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { systemModels } from "#data/models/systemModels";
+import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOperation";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { HasManyAssociation } from "#toolkit/records/association";
+import { createProxy } from "#toolkit/records/proxy";
+import { TestClock } from "../../../tests/clock";
+import { metadataToSqlGenerator } from "../schema/generator";
+import { MetadataManagerFactory } from "../schema/metadataFactory";
+import { applicationStructureInitializer } from "../schema/systemTables";
+import { connectDevice, runSql } from "../tests/localDevice";
+import { defineBusinessModels } from "../tests/models";
+import "./sqlProxy";
+
+let models: ReturnType<typeof defineBusinessModels>;
+let connection: ReturnType<typeof connectDevice>;
+const clock = new TestClock();
+let stopClock: () => void;
+const now = "2026-01-15 09:30:00.000Z";
+
+beforeAll(async () => {
+  applyTexts({ "Sys.Exception.SqlProxyException.GeneralMessage": "SQL exception occurred" });
+  models = defineBusinessModels();
+  const { Contact, Activity } = models;
+  const config = { ownerModel: Contact, associatedModel: Activity, primaryKey: "Id", foreignKey: "Contact" };
+  Contact.getAssociations().add(HasManyAssociation.create({ ...config, name: "Activities" }));
+  connection = connectDevice();
+  stopClock = clock.install();
+  await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
+  await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels(Object.values(models))));
+  currentUserInfo.contactId = "C0";
+  currentUserInfo.contactName = "Me";
+});
+beforeEach(() => connection.forgetCalls());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  const tables = ["Contact", "Account", "Activity", "SysMobileLog"];
+  await runSql(...tables.map((table) => `DELETE FROM [${table}]`));
+});
+afterAll(async () => {
+  stopClock();
+  await connection.close();
+});
+
+type Action = "read" | "create" | "update" | "destroy" | "getTotalCount";
+
+/** Has a proxy of its own do one operation. */
+function operate(action: Action, model: BaseModelClass, config: DataOperationConfig): Promise<DataOperation> {
+  const operation = DataOperation.create({ action: action as "read", model, ...config });
+  return new Promise((resolve) => {
+    createProxy("qvsql", model)[action as "read"](operation, () => resolve(operation));
+  });
+}
+const query = (config: object) => QueryConfig.create({ ...config });
+
+describe("writing", () => {
+  test("a new record, its stamps and its entry in the change log are one transaction", async () => {
+    const record = models.Contact.create({ Id: "I", Name: "Ann" });
+    const queryConfig = query({ modelName: "Contact", columns: ["Name", "Account"] });
+    const operation = await operate("create", models.Contact, { records: [record], queryConfig });
+    expect([operation.successful, operation.records, record.phantom]).toEqual([true, [], true]);
+    const [[insert, log]] = connection.batches() as [[string, string]];
+    expect(insert).toBe(
+      `INSERT INTO [Contact] ([Name], [AccountId], [Id], [ModifiedById], [ModifiedOn], [CreatedById], [CreatedOn]) VALUES ('Ann', NULL, 'i', 'c0', '${now}', 'c0', '${now}')`,
+    );
+    expect(log.replace(/VALUES \('[\da-f-]{36}'/, "VALUES ('new'")).toBe(
+      `INSERT INTO [SysMobileLog] ([Id], [CreatedById], [CreatedOn], [ModifiedById], [ModifiedOn], [ModelName], [RecordId], [RecordPrimaryDisplayValue], [Action], [ColumnNames], [ActionDateTime], [IsSplit]) VALUES ('new', NULL, '${now}', NULL, '${now}', 'Contact', 'i', 'Ann', 'create', 'Name,Id,ModifiedBy,ModifiedOn,CreatedBy,CreatedOn', '${now}', 0)`,
+    );
+  });
+
+  test("an update writes what changed, and nothing when nothing did", async () => {
+    const record = models.Contact.create({ Id: "i", Name: "Ann", Age: 5 });
+    record.commit();
+    const queryConfig = query({ modelName: "Contact" });
+    await operate("update", models.Contact, { records: [record], queryConfig });
+    expect(connection.batches()).toEqual([]);
+    record.set("Name", "Bea");
+    const filters = Filter.create({ property: "Age", value: 5 });
+    await operate("update", models.Contact, { records: [record], queryConfig, filters });
+    expect(connection.batches()).toEqual([
+      [
+        `UPDATE [Contact] SET [Name] = 'Bea', [ModifiedById] = 'c0', [ModifiedOn] = '${now}' WHERE ([Contact].[Age] = 5 AND [Contact].[Id] = 'i')`,
+        expect.stringContaining("'update', 'Name,ModifiedBy,ModifiedOn'"),
+      ],
+    ]);
+  });
+
+  test("erased records are logged one by one; rows erased by a filter, and system records, are not", async () => {
+    const records = ["a", "b"].map((Id) => models.Contact.create({ Id }));
+    await operate("destroy", models.Contact, { records });
+    const filters = Filter.create({ property: "Name", value: "x" });
+    await operate("destroy", models.Contact, { filters });
+    await operate("create", systemModels.SysMobileData, { records: [systemModels.SysMobileData.create({ Key: "k" })] });
+    expect(connection.batches()).toEqual([
+      [
+        "DELETE FROM [Contact] WHERE ([Contact].[Id] = 'a')",
+        expect.stringContaining("'a', NULL, 'delete', '',"),
+        "DELETE FROM [Contact] WHERE ([Contact].[Id] = 'b')",
+        expect.stringContaining("'b', NULL, 'delete', '',"),
+      ],
+      ["DELETE FROM [Contact] WHERE [Contact].[Name] = 'x'"],
+      [expect.stringMatching(/^INSERT INTO \[SysMobileData\] \(\[Id\], \[Key\], \[Value\]\) VALUES/)],
+    ]);
+  });
+
+  test("a record without a key is refused, not written to every row", async () => {
+    vi.spyOn(logger, "error").mockReturnValue();
+    const record = models.Contact.create({ Id: "i", Name: "Ann" });
+    record.commit();
+    record.set("Id", null);
+    for (const action of ["update", "destroy"] as const) {
+      const { successful, error } = await operate(action, models.Contact, { records: [record] });
+      expect([successful, error]).toEqual([false, expect.objectContaining({ message: "SQL exception occurred" })]);
+    }
+    expect(connection.batches()).toEqual([]);
+  });
+
+  test("a record is saved with its details; these alone are committed", async () => {
+    const record = models.Contact.create({ Id: "i", Name: "Ann" });
+    const store = record.getAssociationStore("Activities");
+    const [kept, gone] = store.add({ Id: "1", Title: "Call", Contact: "i" }, { Id: "2", Title: "Mail", Contact: "i" });
+    const associationsConfig = query({}).associationsConfig;
+    associationsConfig.add(
+      "Activities",
+      query({ modelName: "Activity", columns: ["Title", "Contact"], isLogged: false }),
+    );
+    const queryConfig = query({ modelName: "Contact", columns: ["Name"], isBatch: true, associationsConfig });
+    await operate("create", models.Contact, { records: [record], queryConfig });
+    expect([record.phantom, kept?.phantom, gone?.phantom]).toEqual([true, false, false]);
+    expect(connection.batches()[0]?.map((sql) => /INTO \[(\w+)/.exec(sql)?.[1])).toEqual([
+      "Contact",
+      "SysMobileLog",
+      "Activity",
+      "Activity",
+    ]);
+
+    record.commit();
+    record.set("Age", 3);
+    kept?.set("Title", "Talk");
+    store.remove(gone!);
+    store.add({ Id: "3", Title: "New", Contact: "i" });
+    connection.forgetCalls();
+    await operate("update", models.Contact, { records: [record], queryConfig });
+    expect(connection.batches()[0]?.map((sql) => sql.slice(0, 24))).toEqual([
+      "UPDATE [Contact] SET [Ag",
+      "INSERT INTO [SysMobileLo",
+      "INSERT INTO [Activity] (",
+      "UPDATE [Activity] SET [T",
+      "DELETE FROM [Activity] W",
+    ]);
+    expect(store.getRemovedRecords()).toEqual([]);
+
+    const params = { Id: "i" };
+    const { records } = await operate("read", models.Contact, {
+      queryConfig,
+      params,
+      limit: 1,
+      filters: models.Contact.createPrimaryColumnFilter("i"),
+    });
+    const details = records[0]?.getAssociationStore("Activities").getRange() ?? [];
+    expect(details.map((detail) => [detail.get("Title"), detail.phantom, detail.dirty])).toEqual([
+      ["Talk", false, false],
+      ["New", false, false],
+    ]);
+  });
+
+  test("copies of referenced records are kept first, each once", async () => {
+    const acme = models.Account.create({ Id: "a", Name: "Acme" });
+    const record = models.Contact.create({ Id: "i", Account: acme, Owner: models.Contact.create({ Id: "o" }) });
+    const queryConfig = query({
+      modelName: "Contact",
+      columns: ["Account", "Account", "Owner"],
+      updateSysColumns: false,
+      isLogged: false,
+    });
+    await operate("create", models.Contact, { records: [record], queryConfig, shouldInsertLookups: true });
+    expect(connection.batches()[0]?.[0]).toBe("INSERT OR IGNORE INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
+    expect(connection.batches()[0]).toHaveLength(2);
+  });
+});
+
+describe("reading", () => {
+  test.each(["UTC", "Europe/Berlin", "America/Sao_Paulo", "Pacific/Apia"])(
+    "values come back as they were written, in %s too",
+    async (zone) => {
+      vi.stubEnv("TZ", zone);
+      const values = {
+        Name: "O'Hara",
+        Age: 12,
+        Rate: 12.5,
+        Birth: new Date(2018, 10, 4),
+        Wakes: new Date(2024, 2, 31, 2, 30),
+        Met: new Date(Date.UTC(2024, 9, 27, 0, 30)),
+        Active: true,
+        Photo: "https://server/ä 1.png",
+      };
+      const record = models.Contact.create({ Id: "i", ...values });
+      await operate("create", models.Contact, { records: [record] });
+      const { records } = await operate("read", models.Contact, {});
+      const [read] = records as [BaseModel];
+      expect(Object.fromEntries(Object.keys(values).map((name) => [name, read.get(name)]))).toEqual({
+        ...values,
+        // Where a clock change skips midnight, the day begins an hour later.
+        Birth: record.get("Birth"),
+      });
+      expect([read.phantom, read.dirty, read.get("Account")]).toEqual([false, false, null]);
+      vi.unstubAllEnvs();
+    },
+  );
+
+  test("pages are read with their lookups, and promise one more record while they are full", async () => {
+    await runSql(
+      "INSERT INTO [Account] ([Id], [Name], [Code]) VALUES ('a', 'Acme', 'A1')",
+      ...["c", "b", "a"].map(
+        (id) => `INSERT INTO [Contact] ([Id], [Name], [AccountId]) VALUES ('${id}', '${id}', 'a')`,
+      ),
+      "INSERT INTO [Contact] ([Id], [Name], [AccountId]) VALUES ('d', 'd', 'missing')",
+    );
+    const read = async (page: number) => {
+      const queryConfig = query({
+        modelName: "Contact",
+        columns: ["Name", "Account", "Account.Code"],
+        orderByColumns: ["Name"],
+      });
+      return operate("read", models.Contact, { queryConfig, page, start: (page - 1) * 2, limit: 2 });
+    };
+    const [first, second, third] = [await read(1), await read(2), await read(3)];
+    expect([first, second, third].map(({ resultSet }) => [resultSet?.count, resultSet?.total])).toEqual([
+      [2, 3],
+      [2, 5],
+      [0, 4],
+    ]);
+    const account = first.records[0]?.get("Account") as BaseModel;
+    expect([account.getPrimaryDisplayColumnValue(), account.get("Code"), account.isNotSync]).toEqual([
+      "Acme",
+      "A1",
+      false,
+    ]);
+    const missing = second.records[1]?.get("Account") as BaseModel;
+    expect([missing.getId(), missing.isNotSync]).toEqual(["missing", true]);
+    expect(connection.batches().at(-1)).toEqual([expect.stringContaining("LIMIT 2 OFFSET 4")]);
+
+    const filters = Filter.create({ property: "Name", funcType: FilterFunctions.In, funcArgs: ["a", "b"] });
+    const queryConfig = query({ modelName: "Contact", columns: ["Name"], orderByColumns: ["Name"] });
+    const count = await operate("getTotalCount", models.Contact, { filters, queryConfig });
+    expect([count.resultSet?.total, queryConfig.columns]).toEqual([2, ["Name"]]);
+  });
+
+  test("several models are read at once, each into a store", async () => {
+    await runSql("INSERT INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
+    const queryConfigs = ["Account", "Contact"].map((modelName) => query({ modelName, columns: ["Name"] }));
+    const read = { multipleModels: true, models: [models.Account, models.Contact], queryConfigs };
+    const { config } = await operate("read", models.Account, { ...read, model: null });
+    const counts = ["Account", "Contact"].map((name) => config.multipleModelsResult?.get(name)?.getCount());
+    expect(counts).toEqual([1, 0]);
+  });
+
+  test("an operation keeps what is its own when the same proxy starts another one", async () => {
+    await runSql(
+      "INSERT INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')",
+      "INSERT INTO [Contact] ([Id], [Name]) VALUES ('c', 'Ann')",
+    );
+    const proxy = createProxy("qvsql", models.Account);
+    const names = [models.Account, models.Contact].map((model) => {
+      const operation = DataOperation.create({
+        model,
+        queryConfig: query({ modelName: model.getName(), columns: ["Name"] }),
+      });
+      return new Promise((resolve) => proxy.read(operation, () => resolve(operation.records[0]?.get("Name"))));
+    });
+    expect(await Promise.all(names)).toEqual(["Acme", "Ann"]);
+  });
+});

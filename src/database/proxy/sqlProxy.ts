@@ -1,0 +1,190 @@
+import { InvalidParameterException } from "#core/failures/exceptions";
+import { evaluateMacrosValue, ValueMacros } from "#core/values/macros";
+import { type LogAction, LogActions, Proxies, SystemColumnName } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { published } from "#toolkit/classes/publish";
+import type { OperationCallback } from "#toolkit/records/proxy";
+import { DeleteBuilder } from "../sql/deleteBuilder";
+import { InsertBuilder } from "../sql/insertBuilder";
+import { UpdateBuilder } from "../sql/updateBuilder";
+import { buildLogSql, type LogEntry } from "./changeLog";
+import { OfflineReader } from "./offlineReader";
+
+const { CreatedBy, CreatedOn, ModifiedBy, ModifiedOn } = SystemColumnName;
+
+/**
+ * Reads and writes records in the local database. Each operation is one transaction: a record, its stamps and its entry in
+ * the change log are written together or not at all.
+ */
+@published("Quovane.SqlProxy", { type: Proxies.SQLite })
+export class SqlProxy extends OfflineReader {
+  override create(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    this.createOrUpdate(operation, callback, scope);
+  }
+
+  override update(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    this.createOrUpdate(operation, callback, scope);
+  }
+
+  createOrUpdate(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    this.write(operation, callback, scope, (serving) => {
+      const records = serving.records as BaseModel[];
+      if (serving.isBatch) serving.buildBatchSqlForCreateOrUpdateAction(records[0]);
+      else for (const record of records) serving.buildWriteSql(record);
+    });
+  }
+
+  /** Erases the records of the operation; of one without records, the rows that its filters select. */
+  override destroy(operation?: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    if (!operation) {
+      super.destroy();
+      return;
+    }
+    this.write(operation, callback, scope, (serving) => {
+      const { modelClass: model, queryConfig, filters } = serving;
+      const records = serving.records as BaseModel[];
+      for (const record of records) {
+        serving.buildDeleteSql(model, record, queryConfig, serving.addRecordFilter(record.getPrimaryColumnValue()));
+      }
+      if (records.length === 0) serving.buildDeleteSql(model, null, queryConfig, filters);
+    });
+  }
+
+  private write(
+    operation: DataOperation,
+    callback: OperationCallback | null | undefined,
+    scope: unknown,
+    build: (serving: this) => void,
+  ): void {
+    this.fire("beforerequest", operation);
+    this.serve(operation, callback, scope, (serving) => {
+      build(serving);
+      serving.transaction(operation, serving.sqls);
+      this.fire("afterrequest", operation);
+    });
+  }
+
+  private buildWriteSql(record: BaseModel): void {
+    const { modelClass: model, queryConfig } = this;
+    if (this.action === "create") this.buildInsertSql(model, record, queryConfig);
+    else this.buildUpdateSql(model, record, queryConfig, this.addRecordFilter(record.getPrimaryColumnValue()));
+  }
+
+  /** The operation's filters, and the record's identifier. Without either, every row would be meant: that is refused. */
+  addRecordFilter(id: unknown): Filter {
+    if (!id && !this.filters) {
+      throw InvalidParameterException.create({ parameter: `${this.modelClass.getName()}.${this.idProperty}` });
+    }
+    if (!id) return this.filters as Filter;
+    const byId = this.modelClass.createPrimaryColumnFilter(id);
+    return Filter.group(this.filters ? [this.filters, byId] : [byId]);
+  }
+
+  buildInsertSql(model: BaseModelClass, record: BaseModel, queryConfig: QueryConfig): void {
+    const { columns } = queryConfig;
+    if (columns.length === 0) return;
+    if (model.PrimaryColumnName) addMissing(columns, model.PrimaryColumnName);
+    if (queryConfig.updateSysColumns) this.updateSysColumns(columns, record, true);
+    this.addCachingSqls(record, columns);
+    this.sqls.push(InsertBuilder.build({ model, queryConfig, record }));
+    const written = () => columns.filter((name) => model.hasColumn(name) && record.get(name) !== undefined);
+    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Create, written);
+  }
+
+  buildUpdateSql(model: BaseModelClass, record: BaseModel, queryConfig: QueryConfig, filter: Filter): void {
+    const columns = Object.keys(record.modified);
+    if (columns.length === 0) return;
+    if (queryConfig.updateSysColumns) this.updateSysColumns(columns, record, false);
+    this.addCachingSqls(record, columns);
+    this.sqls.push(UpdateBuilder.build({ model, queryConfig, record, filter, includeOnlyModifiedColumns: true }));
+    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Update, () => columns);
+  }
+
+  buildDeleteSql(
+    model: BaseModelClass,
+    record: BaseModel | null,
+    queryConfig: QueryConfig,
+    filter: Filter | null,
+  ): void {
+    this.sqls.push(DeleteBuilder.build({ model, filter }));
+    if (record) this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Delete, () => []);
+  }
+
+  /** Keeps local copies of the records to which the lookups refer. */
+  private addCachingSqls(record: BaseModel, columns: readonly string[]): void {
+    if (!this.operation?.config.shouldInsertLookups) return;
+    this.sqls.push(...InsertBuilder.buildCachingSqlForLookups(record, columns));
+  }
+
+  /** Stamps who writes the record and when. Models without such a column go without it. */
+  updateSysColumns(columns: string[], record: BaseModel, isCreate: boolean): void {
+    const contact = evaluateMacrosValue(ValueMacros.CurrentUserContact);
+    const now = evaluateMacrosValue(ValueMacros.CurrentDateTime);
+    const stamp = (column: string, value: unknown) => {
+      if (!record.self.hasColumn(column)) return;
+      record.set(column, value);
+      addMissing(columns, column);
+    };
+    stamp(ModifiedBy, contact);
+    stamp(ModifiedOn, now);
+    if (!isCreate) return;
+    stamp(CreatedBy, contact);
+    stamp(CreatedOn, now);
+  }
+
+  /** Enters a write in the change log, unless the model is the device's own or the query says not to. */
+  buildCreateOrUpdateLogSql(
+    model: BaseModelClass,
+    record: BaseModel,
+    queryConfig: QueryConfig,
+    action: LogAction,
+    columns: () => readonly string[],
+  ): void {
+    if (!queryConfig.isLogged || model.IsSystem) return;
+    const entry: LogEntry = {
+      ModelName: model.getName(),
+      RecordId: record.getPrimaryColumnValue(),
+      RecordPrimaryDisplayValue: record.getAlternativePrimaryDisplayColumnValue(),
+      Action: action,
+      ColumnNames: columns().join(","),
+    };
+    this.sqls.push(this.getLogSql(entry));
+  }
+
+  getLogSql(entry: LogEntry): string {
+    return buildLogSql(entry);
+  }
+
+  /** The record itself, then what changed among its details. These are committed when all is written. */
+  buildBatchSqlForCreateOrUpdateAction(record: BaseModel | undefined): void {
+    if (!record) return;
+    const isNew = record.phantom;
+    this.buildWriteSql(record);
+    for (const { name, model, queryConfig } of this.getAssociations()) {
+      const store = record.getAssociationStore(name);
+      const created = (isNew ? store.getRange() : store.getNewRecords()) as BaseModel[];
+      const updated = (isNew ? [] : store.getUpdatedRecords()) as BaseModel[];
+      const filterOf = (detail: BaseModel) => detailFilter(model, detail);
+      for (const detail of created) this.buildInsertSql(model, detail, queryConfig);
+      for (const detail of updated) this.buildUpdateSql(model, detail, queryConfig, filterOf(detail));
+      for (const detail of store.getRemovedRecords() as BaseModel[]) {
+        this.buildDeleteSql(model, detail, queryConfig, filterOf(detail));
+      }
+      this.recordsToCommit.push(...created, ...updated);
+      this.assocStores.push(store);
+    }
+  }
+}
+
+function detailFilter(model: BaseModelClass, record: BaseModel): Filter {
+  const id = record.getPrimaryColumnValue();
+  if (!id) throw InvalidParameterException.create({ parameter: `${model.getName()}.${model.PrimaryColumnName}` });
+  return model.createPrimaryColumnFilter(id);
+}
+
+function addMissing(columns: string[], name: string): void {
+  if (!columns.includes(name)) columns.push(name);
+}

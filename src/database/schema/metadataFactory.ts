@@ -1,0 +1,103 @@
+import type { Exception } from "#core/failures/exception";
+import { createExceptionByError } from "#core/failures/exceptions";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { File } from "#device/files/file";
+import { type Answers, answer, endSilently, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { MetadataManager, type ModelMetadataMap } from "./metadataManager";
+import { ModelColumnMetadata, ModelMetadata } from "./modelMetadata";
+
+const directories = service<{
+  AppMetadataFileName: string;
+  getAppStructurePathConfigForRevision(revision: number): { root: string; metadata: string };
+}>("Quovane.AppDirectoryStructure", {
+  AppMetadataFileName: "appmetadata",
+  getAppStructurePathConfigForRevision: (revision) => ({
+    root: `rev_${revision}`,
+    metadata: `rev_${revision}/metadata`,
+  }),
+});
+const mask = service<{ hide(): void }>("Quovane.Mask", { hide: () => undefined });
+const revisions = service<{ revertToPrevious(): void }>("Quovane.RevisionManager", {
+  revertToPrevious: () => undefined,
+});
+
+export interface RevisionConfig extends Answers<[MetadataManager]> {
+  revision: number;
+}
+
+/** Gathers the descriptions of models: from the files of a revision, or from classes that exist already. */
+@published("Quovane.Metadata.MetadataManagerFactory")
+export class MetadataManagerFactory extends Base {
+  metadata: ModelMetadataMap = new Map();
+  totalMetadataFiles = 0;
+  loadedMetadataFiles = 0;
+
+  static createFromRevision(config: RevisionConfig): void {
+    this.create({ ...config }).createFromRevision(config);
+  }
+
+  /** A revision without its list of models is broken: the application goes back to the one before, and nobody is answered. */
+  createFromRevision(config: RevisionConfig): void {
+    const paths = directories().getAppStructurePathConfigForRevision(config.revision);
+    answer(config, async () => {
+      let names: string[];
+      try {
+        names = (await readJson<{ models: string[] }>(`${paths.root}/${directories().AppMetadataFileName}`)).models;
+      } catch {
+        mask().hide();
+        revisions().revertToPrevious();
+        return endSilently();
+      }
+      this.totalMetadataFiles = names.length;
+      await Promise.all(names.map((name) => this.loadModel(name, `${paths.metadata}/${name}`)));
+      return [MetadataManager.create({ metadata: this.metadata })];
+    });
+  }
+
+  private async loadModel(name: string, path: string): Promise<void> {
+    const description = await readJson<Record<string, unknown>>(path);
+    this.metadata.set(name, ModelMetadata.create(description));
+    this.loadedMetadataFiles++;
+  }
+
+  static createFromModels(models: readonly BaseModelClass[]): MetadataManager {
+    const metadata: ModelMetadataMap = new Map();
+    for (const model of models) metadata.set(model.getName(), this.createModelMetadataFromModel(model));
+    return MetadataManager.create({ metadata });
+  }
+
+  static createModelMetadataFromModel(model: BaseModelClass): ModelMetadata {
+    const metadata = ModelMetadata.create({ name: model.getName() });
+    const columns: ModelColumnMetadata[] = [];
+    model.ColumnConfigs.eachKey((key, { columnType, modelName }) => {
+      const name = String(key);
+      if (name === model.PrimaryColumnName) metadata.primaryColumnName = name;
+      else if (name === model.PrimaryDisplayColumnName) metadata.primaryDisplayColumnName = name;
+      const lookup = modelName ? find<BaseModelClass>(modelName) : undefined;
+      columns.push(
+        ModelColumnMetadata.create({
+          name,
+          type: columnType,
+          referenceSchemaName: lookup?.getName() ?? null,
+          referenceColumnName: lookup?.PrimaryColumnName ?? null,
+        }),
+      );
+    });
+    metadata.columns = columns;
+    return metadata;
+  }
+}
+
+/** Reads a file of JSON; one that holds something else counts as unreadable. */
+async function readJson<T>(name: string): Promise<T> {
+  const text = await promised<string>((answers) => File.readToEnd({ name, ...answers }));
+  try {
+    return JSON.parse(text) as T;
+  } catch (error) {
+    throw createExceptionByError(error as Error) satisfies Exception;
+  }
+}

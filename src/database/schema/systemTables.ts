@@ -1,0 +1,87 @@
+import type { BaseModelClass } from "#data/models/baseModel";
+import { type Answers, answer, promised, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { find, root } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { DBEngine } from "../engine/dbEngine";
+import { dbExecutor, type StatementResult } from "../executor";
+import { encodeColumnName } from "../sql/names";
+import { ddlEngine } from "./ddlEngine";
+import { MetadataManagerFactory } from "./metadataFactory";
+import type { ModelMetadataMap } from "./metadataManager";
+import { ModelColumnMetadata } from "./modelMetadata";
+
+const directories = service<{ createAppDirectoryStructure(config: Answers): void }>("Quovane.AppDirectoryStructure", {
+  createAppDirectoryStructure: (config) => config.success?.(),
+});
+
+/** Makes the application's folders and system tables at every start, and the columns that a newer version added. */
+class ApplicationStructureInitializer extends Base {
+  /** The promise settles when the caller has been answered. */
+  initialize(config: Answers = {}): Promise<void> {
+    return new Promise((resolve) => {
+      const callback = () => {
+        run(config.callback, config.scope, []);
+        resolve();
+      };
+      answer({ ...config, callback }, async () => {
+        await this.createAppDirectoryStructure();
+        await this.initSystemTables((root.SystemModels as BaseModelClass[] | undefined) ?? []);
+        return [];
+      });
+    });
+  }
+
+  createAppDirectoryStructure(): Promise<void> {
+    return promised((answers) =>
+      directories().createAppDirectoryStructure({ ...answers, success: () => answers.success(undefined) }),
+    );
+  }
+
+  async initSystemTables(models: readonly BaseModelClass[]): Promise<void> {
+    const metadata = MetadataManagerFactory.createFromModels(models).getMetadataForAllModels();
+    await this.createSystemTables(metadata);
+    await this.createNewColumns(metadata);
+  }
+
+  createSystemTables(metadata: ModelMetadataMap): Promise<void> {
+    return this.executeSql([...metadata.values()].map((model) => ddlEngine.generateCreateTableSQL(model, true)));
+  }
+
+  async createNewColumns(metadata: ModelMetadataMap): Promise<void> {
+    const sqls = await Promise.all([...metadata.keys()].map((name) => this.generateColumnsDifference(name)));
+    await this.executeSql(sqls.flat());
+  }
+
+  /** The statements that add the columns which a model has and its table lacks. The browser variant can't tell. */
+  async generateColumnsDifference(tableName: string): Promise<string[]> {
+    const results = await promised<StatementResult[] | undefined>((answers) =>
+      DBEngine.executePragmaStatement({ sql: [`pragma table_info (${tableName});`], ...answers }),
+    );
+    const model = find<BaseModelClass>(tableName);
+    if (!results?.[0] || !model) return [];
+    const { rows } = results[0];
+    // The database knows no difference of case between names.
+    const present = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).name.toLowerCase()));
+    const sqls: string[] = [];
+    model.ColumnConfigs.eachKey((name, { columnType }) => {
+      const column = ModelColumnMetadata.create({ name: String(name), type: columnType });
+      if (!present.has(encodeColumnName(column.name, columnType).toLowerCase())) {
+        sqls.push(ddlEngine.generateAddColumnSQL(tableName, column));
+      }
+    });
+    return sqls;
+  }
+
+  async executeSql(sqls?: readonly string[] | null): Promise<void> {
+    if (!sqls?.length) return;
+    await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+  }
+}
+
+export const applicationStructureInitializer = singleton(
+  ApplicationStructureInitializer,
+  "Quovane.core.ApplicationStructureInitializer",
+  { also: ["Quovane.ApplicationStructureInitializer"] },
+);

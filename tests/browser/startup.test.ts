@@ -1,0 +1,119 @@
+import type { Page } from "playwright-core";
+import { describe, expect, inject, test } from "vitest";
+import { serviceContract } from "../serviceContract";
+import { Phone } from "./phone";
+
+type Script = any;
+
+const files = ["LoginPage.html", "MobileMainPage.html", "SyncServicePage.html"];
+const variants = ["", "platform=webkit"];
+const box = ".x-msgbox";
+
+async function open(phone: Phone, file: string, query = ""): Promise<Page> {
+  const page = await phone.open(file, query);
+  await hasStarted(page);
+  return page;
+}
+
+const hasStarted = (page: Page) => page.getByText("The app has started.").waitFor();
+
+/** Two errors that nobody catches: of a script, and of an asynchronous function. */
+const failTwice = (page: Page) =>
+  page.evaluate(() => {
+    setTimeout(() => {
+      throw new TypeError("first");
+    });
+    setTimeout(async () => {
+      throw new TypeError("second");
+    }, 50);
+  });
+
+describe.each(variants)("with the query '%s'", (query) => {
+  test.each(files)("%s starts, and finds database, files and keys again after a reload", async (file) => {
+    const phone = new Phone();
+    const page = await open(phone, file, query);
+    const use = (isFirst: boolean) =>
+      page.evaluate(async (isFirst) => {
+        const { Quovane, QVHost } = globalThis as Script;
+        const execute = (...sqls: string[]) =>
+          new Promise<Script>((success, failure) => Quovane.DBExecutor.executeSql({ sqls, success, failure }));
+        const key = (action: string, ...args: string[]) =>
+          new Promise((success, failure) => QVHost.call(success, failure, "QVKeyStore", action, args));
+        if (isFirst) {
+          await execute("CREATE TABLE [Kept] ([Text] TEXT)", "INSERT INTO [Kept] VALUES ('row')");
+          await (await Quovane.File.create({ name: "kept.txt" })).write({ text: "file" });
+          await key("write", "Password", "key");
+        }
+        const [{ rows }] = await execute("SELECT [Text] FROM [Kept]");
+        const text = new Promise((success, failure) => Quovane.File.readToEnd({ name: "kept.txt", success, failure }));
+        return [rows.item(0).Text, await text, await key("read", "Password")];
+      }, isFirst);
+    expect(await use(true)).toEqual(["row", "file", "key"]);
+    await page.reload();
+    await hasStarted(page);
+    expect(await use(false)).toEqual(["row", "file", "key"]);
+    expect(phone.errors).toEqual([]);
+    await phone.close();
+  });
+
+  test("the device's services keep their contract", async () => {
+    const phone = new Phone();
+    const page = await open(phone, "MobileMainPage.html", query);
+    const server = `${inject("hostAddress")}/${phone.name}/server/`;
+    for (const { name, use, expected, inBrowser = expected, isNative } of serviceContract) {
+      if (query && isNative) continue;
+      const answer = await page.evaluate(`(${use})(Quovane, ${JSON.stringify(server)})`);
+      expect(answer, name).toEqual(query ? inBrowser : expected);
+    }
+    await phone.close();
+  });
+});
+
+test.each(files.slice(0, 2))("%s shows uncaught errors in one box, which starts the page anew", async (file) => {
+  const phone = new Phone();
+  const page = await open(phone, file);
+  await failTwice(page);
+  await page.locator(box).waitFor();
+  await page.waitForTimeout(200);
+  expect(await page.locator(box).count()).toBe(1);
+  expect(await page.locator(box).textContent()).toContain("first");
+  expect(await page.locator(box).textContent()).not.toContain("second");
+  await Promise.all([page.waitForEvent("load"), page.getByRole("button", { name: "OK" }).tap()]);
+  await hasStarted(page);
+  expect(await page.locator(box).count()).toBe(0);
+  await phone.close();
+});
+
+test("the page that synchronizes hands its uncaught errors to its launcher; a browser keeps them", async () => {
+  const phone = new Phone();
+  const page = await open(phone, "SyncServicePage.html");
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const handled: string[] = [];
+    Quovane.define("Quovane.SyncServiceLauncher", {
+      singleton: true,
+      handled,
+      handleException: (exception: Script) => handled.push(exception.getMessage()),
+    });
+  });
+  await failTwice(page);
+  await expect
+    .poll(() => page.evaluate("Quovane.SyncServiceLauncher.handled"))
+    .toEqual(["Uncaught TypeError: first", "Uncaught TypeError: second"]);
+  expect([await page.locator(box).count(), phone.errors]).toEqual([0, []]);
+
+  const browserPage = await open(phone, "LoginPage.html", "platform=webkit");
+  await failTwice(browserPage);
+  await expect.poll(() => phone.errors).toEqual(["first", "second"]);
+  expect(await browserPage.locator(box).count()).toBe(0);
+  await phone.close();
+});
+
+test("from page to page the variant stays", async () => {
+  const phone = new Phone();
+  const page = await open(phone, "LoginPage.html", "platform=webkit");
+  await page.evaluate("Quovane.core.redirectToMainPage()");
+  await page.waitForURL(/MobileMainPage\.html\?platform=webkit$/);
+  await hasStarted(page);
+  await phone.close();
+});

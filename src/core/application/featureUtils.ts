@@ -1,0 +1,102 @@
+import { platform } from "#core/platform/platform";
+import { serverInfo } from "#core/user/serverInfo";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { application } from "./application";
+import { applicationConfig } from "./applicationConfig";
+import { features } from "./features";
+
+const isOn = (code: string, defaultValue?: boolean) => Boolean(features().getIsEnabled(code, defaultValue));
+const isNative = () => !platform.isWebKit;
+const isServerAtLeast = (version: string) => serverInfo.Version?.isAtLeast(version) === true;
+
+/**
+ * What the server's switches mean here, with the platform, the mode and the server's version. The first condition that
+ * fails ends a question: no further switch is asked.
+ */
+class FeatureUtils extends Base {
+  isHybridMode(): boolean {
+    return (
+      !applicationConfig().isHybridModeDisabled() &&
+      isOn("UseMobileHybridMode") &&
+      this.useDataServiceImport() &&
+      application().isOnlineMode()
+    );
+  }
+
+  useDataService(): boolean {
+    return isOn("UseMobileDataService");
+  }
+
+  useDataServiceImport(): boolean {
+    return this.useDataService() && isOn("UseDataServiceImport");
+  }
+
+  useDataServiceBatch(): boolean {
+    return this.useDataService();
+  }
+
+  useDataServiceChangeOperations(): boolean {
+    return this.useDataService() && isOn("UseMobileDataServiceChangeOperations") && isNative();
+  }
+
+  useFolderFilters(): boolean {
+    return isOn("UseMobileFolders") && this.useDataService() && application().isOnlineMode();
+  }
+
+  useAsyncAppStructureLoading(): boolean {
+    return isOn("UseMobileAsyncAppStructureLoading");
+  }
+
+  useInternalCamera(): boolean {
+    return isOn("UseMobileInternalCamera");
+  }
+
+  useRecents(): boolean {
+    return this.isHybridMode() && isOn("UseMobileRecents") && isServerAtLeast("7.13.4");
+  }
+
+  useNativeRequestManager(): boolean {
+    return isNative() && isOn("UseMobileNativeRequestExceptionResolving");
+  }
+
+  useNativeSynchronization(): boolean {
+    return isNative() && isServerAtLeast("7.14.3") && isOn("UseMobileNativeSynchronization", true);
+  }
+
+  useNativeImport(): boolean {
+    return this.useNativeSynchronization() && isOn("UseMobileNativeImport");
+  }
+
+  useNativeExport(): boolean {
+    return this.useNativeSynchronization() && isOn("UseMobileNativeExport") && isServerAtLeast("7.15.2");
+  }
+
+  useNativeFeatures(): boolean {
+    return this.useNativeSynchronization() && isServerAtLeast("7.15.3");
+  }
+
+  useNativeMetadataSync(): boolean {
+    return this.useNativeSynchronization() && isOn("UseMobileNativeSyncMetadata") && isServerAtLeast("7.16.0");
+  }
+
+  useNativeLogout(): boolean {
+    return isOn("UseMobileMainMenuServiceLogout", true);
+  }
+
+  useNativeFullSynchronization(): boolean {
+    return isNative() && isServerAtLeast("7.16.0") && isOn("UseMobileNativeFullSynchronization");
+  }
+
+  /** The same switch as the native side holds it, whether this page's switches are loaded or not. Never rejects. */
+  async loadUseNativeFullSynchronization(): Promise<boolean> {
+    if (!isNative()) return false;
+    try {
+      return Boolean(await features().getFeatureState("UseMobileNativeFullSynchronization"));
+    } catch {
+      return false;
+    }
+  }
+}
+
+export const featureUtils = singleton(FeatureUtils, "Quovane.FeatureUtils");

@@ -1,0 +1,183 @@
+import { applicationConfig } from "#core/application/applicationConfig";
+import { ApplicationQuestions } from "#core/application/applicationQuestions";
+import type { Exception } from "#core/failures/exception";
+import { ODataSecurityException } from "#core/failures/exceptions";
+import { system } from "#core/platform/system";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { compareGuids } from "#core/values/guid";
+import { systemSettings } from "#core/values/systemSettings";
+import { Proxies, SysAdminUnitType } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { builtInModels, systemModels } from "#data/models/systemModels";
+import { ModelCollection } from "#data/queries/modelCollection";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { callWebView } from "#device/native/webView";
+import { type Answers, answer, promised } from "#toolkit/answer";
+import { singleton } from "#toolkit/classes/publish";
+import { root } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import { isPlainObject } from "#toolkit/objects";
+import type { Store } from "#toolkit/records/store";
+
+const { SysMobileSettings } = systemModels;
+const { SysSettingsValue } = builtInModels;
+
+const webAppSettings = service<{ getBooleanValue(name: string, defaultValue: boolean): boolean }>(
+  "Quovane.WebAppSettings",
+  { getBooleanValue: (_name, defaultValue) => defaultValue },
+);
+interface SettingQuery {
+  code: string;
+  success(data: unknown): void;
+  failure(exception: Exception): void;
+}
+const nativeDataService = service<{ querySysSettings(config: SettingQuery): void }>("Quovane.nativeApi.DataService", {
+  querySysSettings: ({ success }) => success(null),
+});
+
+export interface SettingConfig extends Answers<[value?: unknown]> {
+  code: string;
+  /** The column in which the server keeps the value. */
+  valueColumnName: string;
+}
+
+export interface StoredSetting extends Answers {
+  id: unknown;
+  code: string;
+  valueColumnName: string;
+  value: unknown;
+}
+
+const settingsQuery = () =>
+  QueryConfig.create({ modelName: SysMobileSettings.getName(), columns: ["Code", "Value"], isLogged: false });
+
+/** The application as a whole: its mode, its settings, its end. */
+class ApplicationUtils extends ApplicationQuestions {
+  /** Takes the system settings over from the local table, all at once. */
+  loadSysSettings(config: Answers): void {
+    answer(config, async () => {
+      const result = await promised<KeyedCollection<Store>>((answers) =>
+        ModelCollection.load({
+          ...answers,
+          proxy: Proxies.SQLite,
+          models: [SysMobileSettings],
+          queryConfigs: [settingsQuery()],
+          isCancelable: false,
+        }),
+      );
+      const records = result.get(SysMobileSettings.getName())?.getRange() ?? [];
+      root.SysSettings = Object.fromEntries(records.map((record) => [record.get("Code"), record.get("Value")]));
+      return [];
+    });
+  }
+
+  /** Takes the names of the simple lookups over from the configuration. */
+  loadSysLookups(config: Answers): void {
+    answer(config, () => {
+      root.SysLookup = applicationConfig().manifest?.SyncOptions?.SysLookupsImportConfig ?? [];
+      return [];
+    });
+  }
+
+  initializeSystemData(config: Answers): void {
+    const { failure, scope } = config;
+    this.loadSysSettings({ success: () => this.loadSysLookups(config), failure, scope });
+  }
+
+  /** The value of a setting: the server's own before the first synchronization. */
+  getSysSettingsValue(config: SettingConfig): void {
+    if (this.isAppSynchronized()) {
+      answer(config, () => [this.getSysSettingsValueByValueColumn(config.valueColumnName, config.code)]);
+    } else if (webAppSettings().getBooleanValue("DisableODataSystemTablesAccess", false)) {
+      this.getSysSettingValueByDataService(config);
+    } else this.getSysSettingValueByOData(config);
+  }
+
+  getSysSettingValueByOData(config: SettingConfig): void {
+    const { code, valueColumnName } = config;
+    answer(config, async () => {
+      let records: BaseModel[];
+      try {
+        records = await dataUtils.load({
+          proxy: Proxies.OData,
+          isCancelable: false,
+          modelName: SysSettingsValue.getName(),
+          columns: ["SysSettings", "SysAdminUnit", "SysAdminUnit.SysAdminUnitTypeValue", valueColumnName],
+          filters: Filter.create({ property: "SysSettings.Code", value: code }),
+        });
+      } catch (exception) {
+        // The user may not read the table.
+        if (exception instanceof ODataSecurityException) return [];
+        throw exception;
+      }
+      const { value, record } = this.findValueForCurrentUser(records, valueColumnName);
+      if (value !== null && value !== undefined) {
+        await this.keepSetting({ id: record?.get("SysSettings.Id"), code, valueColumnName, value });
+      }
+      return [value];
+    });
+  }
+
+  getSysSettingValueByDataService(config: SettingConfig): void {
+    const { code, valueColumnName } = config;
+    answer(config, async () => {
+      const data = await promised<unknown>((answers) => nativeDataService().querySysSettings({ code, ...answers }));
+      if (!isPlainObject(data)) return [];
+      await this.keepSetting({ id: data.id, code, valueColumnName, value: data.value });
+      return [data.value];
+    });
+  }
+
+  /** Keeps a value of the server; who asked for it gets it in any case. */
+  private keepSetting(setting: Omit<StoredSetting, keyof Answers>): Promise<void> {
+    return new Promise((done) => {
+      this.updateSysSettingsValue({ ...setting, success: () => done(), failure: () => done() });
+    });
+  }
+
+  /** The user's own value, or else the first that belongs to no single user. */
+  findValueForCurrentUser(
+    records: readonly BaseModel[],
+    valueColumnName: string,
+  ): { value?: unknown; record?: BaseModel } {
+    let found: { value?: unknown; record?: BaseModel } = {};
+    for (const record of records) {
+      const value = record.get(valueColumnName);
+      if (compareGuids(record.get("SysAdminUnit.Id"), currentUserInfo.userId)) return { value, record };
+      const isShared = record.get("SysAdminUnit.SysAdminUnitTypeValue") !== SysAdminUnitType.User;
+      if (isShared && (found.value === undefined || found.value === null)) found = { value, record };
+    }
+    return found;
+  }
+
+  updateSysSettingsValue(config: StoredSetting): void {
+    const { id, code, valueColumnName, value } = config;
+    answer(config, async () => {
+      const [present] = await dataUtils.load({
+        proxy: Proxies.SQLite,
+        modelName: SysMobileSettings.getName(),
+        columns: ["Code", "Value"],
+        filters: Filter.create({ property: "Code", value: code }),
+        isCancelable: false,
+        autoDestroy: true,
+      });
+      const type = SysSettingsValue.ColumnConfigs.get(valueColumnName)?.columnType;
+      const isSame = present && type !== undefined && value !== undefined;
+      if (isSame && systemSettings.convertValueByType(present.get("Value"), type) === value) return [];
+      const record = present ?? (SysMobileSettings.create({ Id: id, Code: code }) as BaseModel);
+      record.set("Value", value === null || value === undefined ? value : String(value));
+      await promised((answers) => record.save({ ...answers, queryConfig: settingsQuery(), isCancelable: false }));
+      return [];
+    });
+  }
+
+  /** Asks the phone to end the application, which only Android allows. */
+  exitApplication(): void {
+    if (system.name === "Android") callWebView("QVApplication", "exit").catch(() => {});
+  }
+}
+
+export const applicationUtils = singleton(ApplicationUtils, "Quovane.ApplicationUtils");

@@ -1,6 +1,6 @@
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import type { AnimationSetting, ScreenAnimation } from "./animations";
+import { type AnimationSetting, animationOption, type ScreenAnimation } from "./animations";
 import { Container } from "./container";
 import type { Direction } from "./gestures";
 import { Mask } from "./masks/mask";

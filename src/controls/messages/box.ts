@@ -1,4 +1,3 @@
-import { text } from "#core/texts/texts";
 import { animationOption } from "#screen/animations";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";

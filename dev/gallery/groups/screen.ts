@@ -1,0 +1,86 @@
+import english from "../../../resources/texts/en-GB.json";
+import "../../../src/controls/bars/navigationPanel";
+import { busyMask } from "../../../src/controls/masks/busyMask";
+import { messageBox } from "../../../src/controls/messages/messageBox";
+import { FullScreenPicker } from "../../../src/controls/sheets/fullScreenPicker";
+import { Picker } from "../../../src/controls/sheets/picker";
+import { createException } from "../../../src/core/failures/exceptions";
+import { applyTexts } from "../../../src/core/texts/texts";
+import { router } from "../../../src/device/router/router";
+import { BaseRouterManager } from "../../../src/device/router/routerManager";
+import { Container } from "../../../src/screen/container";
+import { viewport } from "../../../src/screen/viewport";
+import type { Group } from "../gallery";
+
+const lorem = ["Call back", "Send the offer", "Plan a visit", "Write a note", "Set a reminder"];
+const choices = () => ({
+  xtype: "container",
+  cls: "gallery-choices",
+  items: lorem.map((text) => ({ xtype: "button", text, cls: "gallery-choice" })),
+});
+
+/** What a tap on each button of the page shows. */
+const shows: Record<string, (page: Container) => unknown> = {
+  Message: () => messageBox.showMessage("The contact Ann Lee <ann@example.com> was saved."),
+  Confirmation: () => messageBox.showConfirmation("Delete the record? This can't be undone."),
+  Error: () =>
+    messageBox.showException(createException("Quovane.Exception", { message: "The server can't be reached." })),
+  "Message with image": () =>
+    messageBox.showMessageWithImage(
+      "Nothing to send",
+      "All changes are on the server already.",
+      "qv-state-image-error",
+    ),
+  Picker: () => Picker.create({ title: "Next step", component: choices() }).show(),
+  "Full-screen picker": () =>
+    FullScreenPicker.create({ title: "Account", component: choices(), toolbar: { chooseButton: true } }).show(),
+  "Busy mask": () => {
+    busyMask.showImmediately({ message: "Synchronization<br>Contacts & <accounts>" });
+    setTimeout(() => busyMask.hide(), 3000);
+  },
+  "Page mask": (page) => {
+    page.setMasked(true);
+    setTimeout(() => page.setMasked(false), 3000);
+  },
+};
+
+function makePage(): Container {
+  const page = Container.create({
+    id: "gallery-page",
+    cls: "gallery-page",
+    delayedMaskConfig: { timeout: 300, indicator: true, transparent: false },
+  });
+  page.add({
+    xtype: "qvnavigationpanel",
+    docked: "top",
+    title: "Contacts",
+    backButton: true,
+    menuButton: true,
+    toolItems: [{ xtype: "button", text: "Save" }],
+  });
+  const list = page.add<Container>({ xtype: "container", cls: "gallery-buttons", scrollable: true });
+  for (const [text, show] of Object.entries(shows)) {
+    list.add({ xtype: "button", text, cls: "x-button-secondary", markerValue: text, handler: () => show(page) });
+  }
+  const plain = ["", "x-button-primary", "x-button-secondary"];
+  for (const cls of plain) list.add({ xtype: "button", text: "Off", cls, disabled: true });
+  list.add({ xtype: "button", text: "Choose", cls: "x-button-primary-blue", iconCls: "x-choose" });
+  return page;
+}
+
+export const group: Group = {
+  title: "Bars, boxes, sheets and masks",
+  page: () => {
+    applyTexts(english);
+    router.initialize(BaseRouterManager.create());
+    router.add("page", { handlers: {} });
+    router.add("container", {
+      handlers: { load: "baseShow", reload: "baseShow", unload: "baseHide" },
+      ignoreBackDefault: true,
+    });
+    const page = makePage();
+    router.route("page", page, []);
+    viewport.setActiveItem(page);
+    return viewport.element.dom;
+  },
+};

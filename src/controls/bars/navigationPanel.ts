@@ -1,0 +1,103 @@
+import { router } from "#device/router/router";
+import { Button } from "#screen/button";
+import type { Item } from "#screen/containers/itemContainer";
+import type { Direction, Gesture } from "#screen/gestures";
+import { make } from "#screen/make";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { namespace } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { fillUp, isPlainObject } from "#toolkit/objects";
+import { TitleBar } from "./titleBar";
+
+type ButtonSetting = boolean | Record<string, unknown> | Button | null;
+
+interface MainPageView {
+  toggleMenu(): void;
+  toggleInDirection(direction: Direction): void;
+}
+
+const applicationUtils = service<{ isAppEmpty(): boolean }>("Quovane.ApplicationUtils", { isAppEmpty: () => true });
+
+/** The view with the main menu; none on pages without one. */
+function mainPageView(): MainPageView | undefined {
+  const { getMainController } = namespace("Quovane.util") as {
+    getMainController?: () => { getView(): MainPageView | undefined } | undefined;
+  };
+  return getMainController?.()?.getView();
+}
+
+/** The bar at the top of a page: its title, its buttons, the way back and the way to the menu. */
+@published("Quovane.controls.NavigationPanel", { also: ["Quovane.NavigationPanel"], type: "qvnavigationpanel" })
+export class NavigationPanel extends options(TitleBar, {
+  /** A swipe to the right opens the main menu, one to the left closes it. */
+  showMenuOnSwipe: true,
+  backButton: option<Button | null, ButtonSetting>(null),
+  menuButton: option<Button | null, ButtonSetting>(null),
+}) {
+  override initialize(): void {
+    super.initialize();
+    this.addCls("x-navigation-panel");
+    this.element.on("swipe", this.onSwipe, this);
+  }
+
+  applyBackButton(setting: ButtonSetting): Button | null {
+    if (!setting) return null;
+    const defaults = { iconCls: "x-back", align: "left", listeners: { tap: this.onBackButtonTap, scope: this } };
+    return this.makeBarButton(setting, (config) => fillUp(config, defaults, { accessibleName: "Back" }));
+  }
+
+  updateBackButton(button: Button | null, old?: Button | null): void {
+    if (old) this.removeToolItem(old);
+    if (button) this.addToolItem(button, button.initialConfig.index as number | undefined);
+  }
+
+  applyMenuButton(setting: ButtonSetting): Button | null {
+    if (!setting) return null;
+    const own = { name: "menubutton", iconCls: "x-menu-icon", align: "left" };
+    const button = this.makeBarButton(setting, (config) => ({ accessibleName: "Menu", ...config, ...own }));
+    return button.on("tap", this.onMenuButtonTap, this);
+  }
+
+  updateMenuButton(button: Button | null, old?: Button | null): void {
+    if (old) this.removeToolItem(old);
+    if (button) this.addToolItem(button, 0);
+  }
+
+  private makeBarButton(
+    setting: Exclude<ButtonSetting, false | null>,
+    complete: (config: Record<string, unknown>) => Record<string, unknown>,
+  ): Button {
+    if (setting !== true && !isPlainObject(setting)) return setting as Button;
+    return make<Button>(complete(setting === true ? {} : { ...setting }), Button);
+  }
+
+  /** A listener of the button's "beforeback" that answers false keeps the page. */
+  onBackButtonTap(button: Button, event: Gesture): void {
+    if (button.fire("beforeback", button)) router.back();
+    event.stop();
+  }
+
+  onMenuButtonTap(_button: Button, event: Gesture): void {
+    mainPageView()?.toggleMenu();
+    event.stop();
+  }
+
+  /** Before anything is downloaded there is no menu, and the swipe is left to others. */
+  onSwipe(event: Gesture): void {
+    if (!this.showMenuOnSwipe || applicationUtils().isAppEmpty() || !event.direction) return;
+    mainPageView()?.toggleInDirection(event.direction);
+    event.stop();
+  }
+
+  /** Adds a button, to the right unless its `align` or `navigationPosition` says "left". */
+  addButton(given: Item, index?: number): Button {
+    if (!isPlainObject(given)) return this.addToolItem<Button>(given, index);
+    const { navigationPosition, ...config } = given;
+    return this.addToolItem<Button>(fillUp({ xtype: "button", ...config }, { align: navigationPosition }), index);
+  }
+
+  removeButton(button: Button): void {
+    this.removeToolItem(button);
+  }
+}

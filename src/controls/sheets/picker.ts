@@ -1,0 +1,137 @@
+import { isAnimationBuggy } from "#core/platform/device";
+import { system } from "#core/platform/system";
+import type { AnimationSetting, ScreenAnimation } from "#screen/animations";
+import type { Component } from "#screen/component";
+import type { Item } from "#screen/containers/itemContainer";
+import type { Gesture } from "#screen/gestures";
+import { Sheet } from "#screen/sheet";
+import { declaredOptions, option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { deepCopy, deepMerge, isPlainObject } from "#toolkit/objects";
+import { TitleBar } from "../bars/titleBar";
+import { PickerToolbar } from "./pickerToolbar";
+
+export type ToolbarSetting = boolean | Record<string, unknown> | PickerToolbar | null;
+
+/**
+ * A sheet that rises over the page and holds one component to choose in. Raises "choose", "cancel" and "clear" (picker).
+ * It closes by its buttons, by a tap beside it, by a swipe down on its top edge and by the device's back button.
+ */
+@published("Quovane.controls.Picker", { also: ["Quovane.Picker"], type: "qvpicker" })
+export class Picker extends options(Sheet, {
+  cls: "x-picker",
+  layout: { type: "fit" },
+  popup: true,
+  centered: false,
+  bottom: 0,
+  hideOnMaskTap: true,
+  /** How far the finger has to go, and how high the edge is on which it has to start. */
+  headerSwipeDistance: 10,
+  headerSwipeableHeight: 35,
+  /** Options that replace the others on devices that are no phones. */
+  tabletConfig: null as Record<string, unknown> | null,
+  component: option<Component | null, Item | null>(null),
+  title: option<Component | null, string | Record<string, unknown> | null>(null),
+  toolbar: option<PickerToolbar | null, ToolbarSetting>(true as never),
+}) {
+  private headerTouch: number | null = null;
+
+  override initConfig(config: Record<string, unknown>): void {
+    super.initConfig(system.isPhone ? config : this.mergeTabletConfig(config));
+  }
+
+  /** What the class itself wants on tablets decides over what the caller wants there. */
+  private mergeTabletConfig(config: Record<string, unknown>): Record<string, unknown> {
+    const levels: unknown[] = [];
+    for (let at = Object.getPrototypeOf(this); at; at = Object.getPrototypeOf(at)) {
+      levels.unshift(declaredOptions(at)?.tabletConfig);
+    }
+    const merged = isPlainObject(config) ? deepCopy(config) : {};
+    return deepMerge(merged, config.tabletConfig as object | null, ...levels.filter(isPlainObject));
+  }
+
+  override initialize(): void {
+    super.initialize();
+    this.element.on("touchstart", this.onHeaderTouchStart, this);
+    this.element.on("touchend", this.onHeaderTouchEnd, this);
+  }
+
+  override applyShowAnimation(setting: AnimationSetting): ScreenAnimation | null {
+    return isAnimationBuggy() ? null : super.applyShowAnimation(setting);
+  }
+
+  override applyHideAnimation(setting: AnimationSetting): ScreenAnimation | null {
+    return isAnimationBuggy() ? null : super.applyHideAnimation(setting);
+  }
+
+  applyComponent(given: Item | null): Component | null {
+    return given ? this.makeItem(given) : null;
+  }
+
+  updateComponent(component: Component | null, old?: Component | null): void {
+    if (component) this.add(component);
+    if (old) this.remove(old);
+  }
+
+  applyToolbar(setting: ToolbarSetting): PickerToolbar | null {
+    if (!setting) return null;
+    return setting instanceof PickerToolbar ? setting : PickerToolbar.create(setting === true ? {} : setting);
+  }
+
+  updateToolbar(toolbar: PickerToolbar | null, old?: PickerToolbar | null): void {
+    old?.destroy();
+    if (!toolbar) return;
+    toolbar.on("choosebuttontap", this.onChooseButtonTap, this);
+    toolbar.on("cancelbuttontap", this.onCancelButtonTap, this);
+    toolbar.on("clearbuttontap", this.onClearButtonTap, this);
+    this.add(toolbar);
+  }
+
+  applyTitle(title: string | Record<string, unknown> | null): Component | null {
+    if (title === null) return null;
+    return TitleBar.create({ docked: "top", ...(isPlainObject(title) ? title : { title }) });
+  }
+
+  updateTitle(title: Component | null, old?: Component | null): void {
+    old?.destroy();
+    if (title) this.insert(0, title);
+  }
+
+  shouldHideOnClear(): boolean {
+    return true;
+  }
+
+  shouldHideOnCancel(): boolean {
+    return true;
+  }
+
+  shouldHideOnChoose(): boolean {
+    return true;
+  }
+
+  onChooseButtonTap(): void {
+    this.fire("choose", this);
+    if (this.shouldHideOnChoose()) this.hide();
+  }
+
+  onCancelButtonTap(): void {
+    this.fire("cancel", this);
+    if (this.shouldHideOnCancel()) this.hide();
+  }
+
+  onClearButtonTap(): void {
+    this.fire("clear", this);
+    if (this.shouldHideOnClear()) this.hide();
+  }
+
+  onHeaderTouchStart({ pageY }: Gesture): void {
+    const top = this.element.getY();
+    if (pageY > top && pageY < top + this.headerSwipeableHeight) this.headerTouch = pageY;
+  }
+
+  onHeaderTouchEnd({ pageY }: Gesture): void {
+    const start = this.headerTouch;
+    this.headerTouch = null;
+    if (start !== null && pageY >= start + this.headerSwipeDistance) this.hide();
+  }
+}

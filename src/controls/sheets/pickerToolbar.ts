@@ -1,0 +1,87 @@
+import { type TextKey, text } from "#core/texts/texts";
+import type { Button } from "#screen/button";
+import type { Component } from "#screen/component";
+import type { Gesture } from "#screen/gestures";
+import { make } from "#screen/make";
+import { Toolbar } from "#screen/toolbar";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { fillUp, isPlainObject } from "#toolkit/objects";
+
+export type ButtonSetting = boolean | Record<string, unknown> | Button | null;
+export type ButtonDefaults = Record<string, unknown> & { textKey?: TextKey };
+
+/** What the three buttons of a picker are when nothing else is said. */
+export const pickerButtons = {
+  cancel: {
+    textKey: "Sys.Picker.Button.Close",
+    cls: "x-button-secondary qv-picker-cancel-button",
+    minWidth: "60px",
+  },
+  clear: {
+    textKey: "Sys.Picker.Button.Clear",
+    cls: "x-button-secondary",
+    minWidth: "60px",
+    markerValue: "Clear",
+  },
+  choose: {
+    textKey: "Sys.Picker.Button.Choose",
+    cls: "x-button-primary-blue",
+    iconCls: "x-choose",
+    markerValue: "Choose",
+  },
+} satisfies Record<string, ButtonDefaults>;
+
+/** Makes a button from what an option takes; the defaults fill what that leaves out. */
+export function makeButton(setting: ButtonSetting, { textKey, ...defaults }: ButtonDefaults): Button | null {
+  if (!setting) return null;
+  if (setting !== true && !isPlainObject(setting)) return setting as Button;
+  const config = fillUp(setting === true ? {} : { ...setting }, defaults, textKey ? { text: text(textKey) } : null);
+  return make<Button>(config, "button");
+}
+
+/** The buttons of a picker. Raises "cancelbuttontap", "clearbuttontap" and "choosebuttontap" (button, event). */
+@published("Quovane.PickerToolbar", { type: "qvpickertoolbar" })
+export class PickerToolbar extends options(Toolbar, {
+  cls: "x-picker-toolbar",
+  docked: "bottom",
+  cancelButton: option<Button | null, ButtonSetting>(true as never),
+  clearButton: option<Button | null, ButtonSetting>(true as never),
+  chooseButton: option<Button | null, ButtonSetting>(false as never),
+}) {
+  /** The defaults of a button, which subclasses change. */
+  protected getButtonDefaults(name: keyof typeof pickerButtons): ButtonDefaults {
+    return pickerButtons[name];
+  }
+
+  applyCancelButton(setting: ButtonSetting): Button | null {
+    return makeButton(setting, this.getButtonDefaults("cancel"));
+  }
+
+  applyClearButton(setting: ButtonSetting): Button | null {
+    return makeButton(setting, this.getButtonDefaults("clear"));
+  }
+
+  applyChooseButton(setting: ButtonSetting): Button | null {
+    return makeButton(setting, this.getButtonDefaults("choose"));
+  }
+
+  updateCancelButton(button: Button | null, old?: Button | null): void {
+    this.replaceButton("cancelbuttontap", button, old);
+  }
+
+  updateClearButton(button: Button | null, old?: Button | null): void {
+    this.replaceButton("clearbuttontap", button, old);
+  }
+
+  updateChooseButton(button: Button | null, old?: Button | null): void {
+    this.replaceButton("choosebuttontap", button, old);
+  }
+
+  private replaceButton(event: string, button: Button | null, old?: Component | null): void {
+    old?.destroy();
+    if (!button) return;
+    button.on("tap", (tapped: Button, gesture: Gesture) => this.fire(event, tapped, gesture));
+    this.add(button);
+  }
+}

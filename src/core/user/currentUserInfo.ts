@@ -152,8 +152,9 @@ class CurrentUserInfo extends Base {
     for (const name of names) {
       if (onlyModified && !record.isModified(name)) continue;
       const value = record.get(name) ?? null;
-      // A record without a password was read or saved without it: the one in the protected storage still holds.
-      if (!secrets.has(name) || value) this.write(this.getPropertyName(name), value);
+      if (!secrets.has(name)) this.write(this.getPropertyName(name), value);
+      // The record has its passwords from the protected storage; one without them was saved without them.
+      else if (value) this.passwords[name as SecretName] = String(value);
     }
   }
 

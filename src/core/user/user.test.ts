@@ -17,10 +17,10 @@ const recordOf = (values: Record<string, unknown>, modified: string[] = []): Set
 
 beforeEach(() => currentUserInfo.clear());
 
-test("passwords go to the protected storage and into no save", () => {
+test("passwords that are set go to the protected storage, those of a record come from there, and no save has any", () => {
   currentUserInfo.saveFromRecord(recordOf({ Login: "ann", Password: "p", IsDevMode: true }));
   currentUserInfo.clientCertificatePassword = "c";
-  expect([currentUserInfo.password, entries]).toEqual(["p", { Password: "p", ClientCertificatePassword: "c" }]);
+  expect([currentUserInfo.password, entries]).toEqual(["p", { Password: null, ClientCertificatePassword: "c" }]);
   const data = currentUserInfo.getData();
   expect(Object.keys(data)).toHaveLength(28);
   expect(JSON.stringify(data)).not.toContain("Password");

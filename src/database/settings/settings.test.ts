@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { logger } from "#core/log/logger";
+import { applyTexts } from "#core/texts/texts";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import type { BaseModel } from "#data/models/baseModel";
+import { systemModels } from "#data/models/systemModels";
+import { promised } from "#toolkit/answer";
+import "../proxy/sqlProxy";
+import { applicationStructureInitializer } from "../schema/systemTables";
+import { connectDevice, runSql } from "../tests/localDevice";
+import { SysLogManager } from "../usage/sysLogManager";
+import { mobileSettingsManager } from "./settingsManager";
+
+let connection: ReturnType<typeof connectDevice>;
+beforeEach(async () => {
+  applyTexts({ "Sys.Exception.SettingsSaveException": "Not saved" });
+  connection = connectDevice();
+  await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
+  Object.assign(mobileSettingsManager, { isStartOver: false });
+  connection.forgetCalls();
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  currentUserInfo.clear();
+  currentUserInfo.isDevMode = false;
+  await connection.close();
+});
+
+const keys = () => connection.device.shared("QVKeyStore", () => new Map<string, string>());
+const load = () => promised<BaseModel | null>((answers) => mobileSettingsManager.load(answers));
+const save = (data: object) =>
+  promised<BaseModel>((answers) => mobileSettingsManager.save({ data: { ...data }, ...answers }));
+const table = "[SysMobileApplicationSettings]";
+
+test("the row is made once and then changed column by column", async () => {
+  expect(await load()).toBeNull();
+  const [first] = await Promise.all([save({ serverUrl: "s", Nothing: 1 }), save({ IsDevMode: true })]);
+  expect(first.isModified("ServerUrl")).toBe(true);
+  await save({ serverUrl: "s" });
+  const record = await load();
+  expect([record?.get("ServerUrl"), record?.get("IsDevMode"), record?.dirty]).toEqual(["s", true, false]);
+  const updates = connection
+    .batches()
+    .flat()
+    .filter((sql) => sql.startsWith("UPDATE"));
+  expect(updates.map((sql) => sql.replace(/'[^']*'/g, "'…'"))).toEqual([
+    `UPDATE ${table} SET [IsDevMode] = 1, [ModifiedById] = '…', [ModifiedOn] = '…' WHERE (${table}.[Id] = '…')`,
+    `UPDATE ${table} SET [ServerUrl] = '…', [ModifiedById] = '…', [ModifiedOn] = '…' WHERE (${table}.[Id] = '…')`,
+  ]);
+});
+
+describe("passwords", () => {
+  test("live under protected keys and reach neither the row nor a log", async () => {
+    currentUserInfo.isDevMode = true;
+    await save({ Login: "ann", password: "secret", ClientCertificatePassword: "hidden" });
+    expect([...keys()]).toEqual([
+      ["Password", "secret"],
+      ["ClientCertificatePassword", "hidden"],
+    ]);
+    const record = await load();
+    currentUserInfo.saveFromRecord(record!);
+    expect([currentUserInfo.password, currentUserInfo.clientCertificatePassword]).toEqual(["secret", "hidden"]);
+    await save(currentUserInfo.getData());
+    const [rows, log] = await runSql(`SELECT * FROM ${table}`, "SELECT [Message] FROM [SysLog]");
+    expect(rows).toEqual([expect.objectContaining({ Login: "ann", Password: null, ClientCertificatePassword: null })]);
+    expect(JSON.stringify(log)).toContain("SysMobileApplicationSettings save: ");
+    expect(JSON.stringify([log, connection.device.calls])).not.toMatch(/secret|hidden/);
+    await save({ Password: "" });
+    expect([...keys().keys()]).toEqual(["ClientCertificatePassword"]);
+  });
+
+  test("of an earlier version's row move to their keys", async () => {
+    const { sysSettingsRecordId: id } = mobileSettingsManager;
+    await runSql(`INSERT INTO ${table} ([Id], [Login], [Password]) VALUES ('${id}', 'ann', 'old')`);
+    expect((await load())?.get("Password")).toBe("old");
+    expect((await load())?.get("Password")).toBe("old");
+    expect(await runSql(`SELECT [Login], [Password] FROM ${table}`)).toEqual([[{ Login: "ann", Password: null }]]);
+  });
+
+  test("without a row are forgotten at the start, and only then", async () => {
+    keys().set("Password", "left over");
+    expect(await load()).toBeNull();
+    expect([...keys()]).toEqual([]);
+    currentUserInfo.password = "new";
+    expect(await load()).toBeNull();
+    await save({ Login: "ann" });
+    expect((await load())?.get("Password")).toBe("new");
+    await promised((answers) => mobileSettingsManager.clear({ ...answers, success: () => answers.success(null) }));
+    expect([await load(), ...keys()]).toEqual([null]);
+  });
+});
+
+test("a failed save says what was meant, and why", async () => {
+  vi.spyOn(logger, "logException").mockReturnValue();
+  await runSql(`DROP TABLE ${table}`);
+  await expect(save({ Login: "ann" })).rejects.toMatchObject({
+    message: "Not saved",
+    innerException: expect.anything(),
+  });
+  await expect(load()).rejects.toMatchObject({ innerException: expect.anything() });
+});
+
+test("usage statistics are written in developer mode, each transaction once and none about themselves", async () => {
+  const write = (config: object) =>
+    new Promise<void>((callback) => SysLogManager.write({ message: "m", ...config, callback }));
+  await write({});
+  currentUserInfo.isDevMode = true;
+  await write({ message: ["a", "b"], component: "Test", duration: 5 });
+  await promised((answers) => systemModels.SysMobileData.load("x", { success: () => answers.success(null) }));
+  await write({ scope: mobileSettingsManager });
+  const [rows] = await runSql("SELECT [Message], [Component], [Duration] FROM [SysLog] ORDER BY rowid");
+  expect(rows).toEqual([
+    { Message: "a;b", Component: "Test", Duration: 5 },
+    expect.objectContaining({ Message: expect.stringMatching(/^SELECT/), Component: "Quovane.Sql.DBExecutor" }),
+    { Message: "m", Component: "Quovane.MobileSettingsManager", Duration: 0 },
+  ]);
+  await new Promise<void>((callback) => SysLogManager.clear({ callback }));
+  expect((await runSql("SELECT * FROM [SysLog]"))[0]).toHaveLength(1);
+});
+
+test("a table gets the columns that a newer version brought, and names differ by more than case", async () => {
+  await runSql(
+    "DROP TABLE [SysMobileSyncErrorLog]",
+    "CREATE TABLE [SysMobileSyncErrorLog] ([ID] TEXT, [Title] TEXT, [Old] TEXT)",
+  );
+  connection.forgetCalls();
+  await applicationStructureInitializer.initSystemTables([systemModels.SysMobileSyncErrorLog]);
+  expect(
+    connection
+      .batches()
+      .at(-1)
+      ?.map((sql) => sql.split("ADD COLUMN ")[1]),
+  ).toEqual([
+    "[SysMobileLogId] TEXT",
+    "[Text] TEXT",
+    "[AdditionalData] TEXT",
+    "[CreatedById] TEXT",
+    "[CreatedOn] DATETIME",
+    "[ModifiedById] TEXT",
+    "[ModifiedOn] DATETIME",
+  ]);
+});

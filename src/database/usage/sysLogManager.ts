@@ -1,0 +1,90 @@
+import type { Exception } from "#core/failures/exception";
+import { logger } from "#core/log/logger";
+import { platform } from "#core/platform/platform";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { genGuid } from "#core/values/guid";
+import type { BaseModel } from "#data/models/baseModel";
+import { systemModels } from "#data/models/systemModels";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { type Answers, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import { classNameOf } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
+import { environment } from "#toolkit/environment";
+import { dbExecutor } from "../executor";
+import { InsertBuilder } from "../sql/insertBuilder";
+
+export interface SysLogConfig {
+  /** A text, or several that become one. Nothing secret belongs into it. */
+  message: string | readonly string[];
+  /** Who writes; else the class of `scope`. */
+  component?: string | null;
+  /** Milliseconds. */
+  duration?: number | null;
+  callback?: (() => void) | null;
+  scope?: unknown;
+}
+
+const rules = service<{ isCollectingUsageStatisticsEnabled(): boolean }>("Quovane.ApplicationUtils", {
+  isCollectingUsageStatisticsEnabled: () => false,
+});
+const systemInfo = service<{ getTechData(config: object): void }>("Quovane.SystemInfo", {
+  getTechData: () => undefined,
+});
+
+const columns = ["Id", "CreatedBy", "CreatedOn", "Message", "Component", "Duration"];
+
+/** The usage statistics: what was done, by what, and how long it took. They stay on the device until the user sends them. */
+@published("Quovane.SysLogManager")
+export class SysLogManager extends Base {
+  /** True while a synchronization runs within the page. */
+  static disableLog = false;
+
+  static isEnabled(): boolean {
+    if (!platform.isWebKit && currentUserInfo.isDevMode) return true;
+    return !this.disableLog && rules().isCollectingUsageStatisticsEnabled();
+  }
+
+  static write(config: SysLogConfig): void {
+    if (this.isEnabled()) this.create({ ...config }).write(config);
+    else run(config.callback, config.scope, []);
+  }
+
+  static clear(config: Pick<Answers, "callback" | "scope"> = {}): void {
+    this.create({ ...config }).clear(config);
+  }
+
+  static getTechInfo(config: object): void {
+    systemInfo().getTechData(config);
+  }
+
+  write({ message, component, duration, callback, scope }: SysLogConfig): void {
+    const model = systemModels.SysLog;
+    const record = model.create({
+      Id: genGuid(),
+      CreatedBy: currentUserInfo.contactId,
+      CreatedOn: new Date(environment.now()),
+      Message: typeof message === "string" ? message : message.join(";"),
+      Component: component || (scope ? classNameOf(scope as object) : ""),
+      Duration: duration || 0,
+    }) as BaseModel;
+    const queryConfig = QueryConfig.create({ modelName: model.getName(), columns });
+    dbExecutor.executeSql({
+      sqls: [InsertBuilder.build({ model, queryConfig, record })],
+      isCancelable: false,
+      disableLog: true,
+      success: () => run(callback, scope, []),
+      failure: (exception: Exception) => {
+        logger.error(exception);
+        run(callback, scope, []);
+      },
+    });
+  }
+
+  clear({ callback, scope }: Pick<Answers, "callback" | "scope">): void {
+    const queryConfig = QueryConfig.create({ modelName: systemModels.SysLog.getName() });
+    const done = () => run(callback, scope, []);
+    systemModels.SysLog.erase({ queryConfig, isCancelable: false, success: done, failure: done });
+  }
+}

@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import { afterAll, inject } from "vitest";
+import type { Controls } from "../../dev/host/controls";
 import { findBrowser } from "../../scripts/install.js";
 
 let browser: Browser | undefined;
@@ -45,6 +46,14 @@ export class Phone {
     page.on("pageerror", (error) => this.errors.push(error.message));
     await page.goto(`${inject("hostAddress")}/${this.name}/${file}${query ? `?${query}` : ""}`);
     return page;
+  }
+
+  /** Uses one of the device's controls for tests, by name. */
+  async control<T = unknown>(name: keyof Controls, ...args: unknown[]): Promise<T> {
+    const address = `${inject("hostAddress")}/${this.name}/controls/${name}`;
+    const response = await fetch(address, { method: "POST", body: JSON.stringify(args) });
+    if (!response.ok) throw new Error(await response.text());
+    return (await response.json()) as T;
   }
 
   async close(): Promise<void> {

@@ -1,0 +1,18 @@
+import type { Client, Variant } from "../contracts/client";
+import { fileContract } from "../contracts/files";
+import { Phone } from "./phone";
+
+/** The client in Chromium, which reaches its device over loopback. */
+async function pageClient(variant: Variant): Promise<Client> {
+  const phone = new Phone({ query: variant === "browser" ? "platform=webkit" : "" });
+  const page = await phone.open();
+  return {
+    run: (work, argument) => page.evaluate(work as never, argument as never),
+    control: (name, ...args) => phone.control(name, ...args),
+    reload: async () => void (await page.reload()),
+    close: () => phone.close(),
+  };
+}
+
+fileContract("in the native shell", "native", () => pageClient("native"));
+fileContract("in a browser", "browser", () => pageClient("browser"));

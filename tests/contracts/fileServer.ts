@@ -1,0 +1,40 @@
+import { createServer, type IncomingHttpHeaders } from "node:http";
+import type { AddressInfo } from "node:net";
+import { buffer } from "node:stream/consumers";
+
+export interface Upload {
+  method?: string;
+  headers: IncomingHttpHeaders;
+  body: Buffer;
+}
+
+/** A server with one file of each fate. */
+export async function fileServer() {
+  const uploads: Upload[] = [];
+  const server = createServer(async (request, response) => {
+    const open = {
+      "access-control-allow-origin": "*",
+      "access-control-allow-headers": "*",
+      "access-control-allow-methods": "*",
+    };
+    for (const [name, value] of Object.entries(open)) response.setHeader(name, value);
+    const { method, headers, url } = request;
+    const body = await buffer(request);
+    if (method === "OPTIONS") response.end();
+    else if (url === "/refused") response.writeHead(401).end("Sign in");
+    else if (method === "PUT") {
+      uploads.push({ method, headers, body });
+      response.writeHead(204).end();
+    } else if (url === "/empty") response.end();
+    else if (url === "/cut") {
+      response.writeHead(200, { "content-length": 1000 });
+      response.write("only a part", () => setTimeout(() => response.destroy(), 20));
+    } else response.end("from the server");
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    uploads,
+    close: () => server.close(),
+  };
+}

@@ -5,12 +5,13 @@ import { Exception } from "./exception";
 import { stackTrace } from "./stackTrace";
 
 /** Makes an exception by the name of its class, with the current call stack unless the configuration has one. */
-export function createException(name: string, config: Record<string, unknown> = {}): Exception {
-  config.stackTrace ??= stackTrace.getStackTrace().slice(1);
-  return createByName<Exception>(name, config);
+export function createException(name: string, config?: Record<string, unknown> | null): Exception {
+  const given = config ?? {};
+  given.stackTrace ??= stackTrace.getStackTrace().slice(1);
+  return createByName<Exception>(name, given);
 }
 
-export function createDefaultException(config?: Record<string, unknown>): Exception {
+export function createDefaultException(config?: Record<string, unknown> | null): Exception {
   return createException("Quovane.Exception", config);
 }
 

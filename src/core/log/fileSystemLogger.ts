@@ -28,8 +28,7 @@ class FileSystemLogger extends Base {
   }
 
   getFilePath(): string {
-    const folders = find<{ ApplicationLogDirectoryPath: string }>("Quovane.AppDirectoryStructure");
-    return `${folders?.ApplicationLogDirectoryPath}/${this.FileName}`;
+    return `${logFolder()}/${this.FileName}`;
   }
 
   getLogText(severityLevel: LogSeverityLevel, message: string): string {
@@ -59,6 +58,7 @@ class FileSystemLogger extends Base {
   }
 
   async openOrCreateFile(callback?: (file: LogFile) => void): Promise<LogFile> {
+    if (!logFolder()) throw new Error("There is no folder for the log yet");
     const file = await files().create({ name: this.getFilePath() });
     callback?.(file);
     return file;
@@ -80,6 +80,12 @@ class FileSystemLogger extends Base {
   appendToFile(file: LogFile, text: string): Promise<void> {
     return file.write({ text, shouldAppend: true });
   }
+}
+
+/** None until the application has made its folders. */
+function logFolder(): string | null | undefined {
+  const folders = find<{ ApplicationLogDirectoryPath: string | null }>("Quovane.AppDirectoryStructure");
+  return folders?.ApplicationLogDirectoryPath;
 }
 
 function files(): Files {

@@ -1,6 +1,8 @@
+import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
 
 type Step = (() => void) | null | undefined;
@@ -38,11 +40,19 @@ export class CancellableOperation extends options(Base, {
     };
     const limit = new Delay(done);
     limit.start(abortLimit);
-    this.cancellationFn.call(this.scope, done);
+    try {
+      this.cancellationFn.call(this.scope, done);
+    } catch (error) {
+      environment.reportUncaught(error);
+      done();
+    }
   }
 
   completeCancellation(callback?: Step, scope?: unknown): void {
-    this.onCancelled?.call(this.scope);
-    callback?.call(scope);
+    const { cancelled, scope: own } = this;
+    // Whoever started the work may remember it until it ends, which aborted work never does.
+    this.setConfig({ cancelled: null, cancellationFn: null, scope: null });
+    run(cancelled, own, []);
+    run(callback, scope, []);
   }
 }

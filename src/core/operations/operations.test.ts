@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { enter } from "#toolkit/classes/registry";
+import { replaceEnvironment } from "#toolkit/environment";
 import { TestClock } from "../../../tests/clock";
 import { AsyncOperation, asyncOperationsQueueManager as queues } from "./asyncOperation";
 import { Cancellable } from "./cancellable";
@@ -73,6 +74,20 @@ describe("work under a key", () => {
       expect(steps.splice(0)).toEqual([`finished by ${end}`]);
       expect(manager.operations.size).toBe(0);
     }
+    restore();
+  });
+
+  test("a handler of cancelled work that fails is reported and holds up nobody", () => {
+    const restore = replaceEnvironment({ reportUncaught: (error) => steps.push(`${error}`) });
+    const fail = (name: string) => () => {
+      throw name;
+    };
+    const [first, second] = [Worker.create(), Worker.create()];
+    first.startCancellableOperation({ cancellationId: "k", cancelled: fail("cancelled fails") });
+    second.startCancellableOperation({ cancellationId: "k", cancellationFn: fail("abort fails") });
+    first.startCancellableOperation({ cancellationId: "k", started: step("started") });
+    first.finishCancellableOperation({ cancellationId: "k", finished: step("finished") });
+    expect(steps).toEqual(["cancelled fails", "abort fails", "started", "finished"]);
     restore();
   });
 

@@ -2,6 +2,7 @@ import { stringUtils } from "#core/texts/stringUtils";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName } from "#toolkit/classes/registry";
+import { isDate } from "#toolkit/objects";
 
 interface SelfDescribing {
   getSerializableObject?(ignoreClassProperty?: boolean): Record<string, unknown>;
@@ -37,13 +38,14 @@ class Serializer extends Base {
   }
 
   /** The object that a record's "className" asks for, or the record. */
-  getPropertyValue({ className, ...config }: Record<string, unknown>): unknown {
-    return className ? createByName(String(className), config) : config;
+  getPropertyValue(record: Record<string, unknown>): unknown {
+    const { className, ...config } = record;
+    return className ? createByName(String(className), config) : record;
   }
 }
 
 function isStructure(value: unknown): value is object {
-  return typeof value === "object" && value !== null && !(value instanceof Date);
+  return typeof value === "object" && value !== null && !isDate(value);
 }
 
 function mapMembers(record: object, change: (member: unknown) => unknown): Record<string, unknown> {

@@ -2,6 +2,7 @@ import { text } from "#core/texts/texts";
 import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { formatText } from "#toolkit/text/format";
 import { Exception } from "../exception";
 import { exceptionClass } from "../exceptionClass";
 
@@ -35,8 +36,12 @@ export class DataExportException extends options(Exception, { record: null as Ex
   getRecordInfo(): string {
     const { record } = this;
     if (!record) return "";
-    const name = record.getPrimaryDisplayColumnValue();
-    return `ModelName: ${record.self.modelName}; Record name: ${name}; Record id: ${record.getPrimaryColumnValue()};`;
+    return formatText(
+      "ModelName: {0}; Record name: {1}; Record id: {2};",
+      record.self.modelName,
+      record.getPrimaryDisplayColumnValue(),
+      record.getPrimaryColumnValue(),
+    );
   }
 }
 

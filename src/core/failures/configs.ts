@@ -53,10 +53,8 @@ export function checkExceptionConfigProperty(
   name: keyof ExceptionConfig,
   value: boolean,
 ): boolean {
-  const row = keysOf(exception)
-    .filter((key) => Object.hasOwn(exceptionConfigs, key))
-    .map((key) => exceptionConfigs[key])[0];
-  return row?.[name] === value;
+  const key = keysOf(exception).find((key) => Object.hasOwn(exceptionConfigs, key));
+  return key !== undefined && exceptionConfigs[key]?.[name] === value;
 }
 
 function keysOf(exception: object | string): readonly string[] {

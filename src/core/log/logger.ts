@@ -7,7 +7,6 @@ import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
 import { analyticsLogger } from "./analyticsLogger";
-import { asText } from "./asText";
 import { consoleLogger } from "./consoleLogger";
 
 const core = service<{ isDevMode(): boolean }>("Quovane.core", { isDevMode: () => false });
@@ -63,6 +62,15 @@ export class Logger extends Base {
 }
 
 export const logger = singleton(Logger, "Quovane.logging.Logger", { also: ["Quovane.Logger"] });
+
+/** Any value as text, also one that can't turn itself into text. */
+function asText(value: unknown): string {
+  try {
+    return String(value);
+  } catch {
+    return Object.prototype.toString.call(value);
+  }
+}
 
 /** A destination that fails takes neither the caller nor the other destinations with it. */
 function attempt(write: () => void): void {

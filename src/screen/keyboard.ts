@@ -10,6 +10,7 @@ const margin = 10;
 class Keyboard extends Base {
   /** The input that has the focus: inputs set it on focus and clear it on blur. */
   ActiveElement: Element | null = null;
+  isOpen = false;
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
@@ -18,6 +19,12 @@ class Keyboard extends Base {
 
   /** Only Android from 4.4 on lets the keyboard cover the page. */
   subscribeForEvents(): void {
+    environment.windowEvents.addEventListener("native.keyboardshow", () => {
+      this.isOpen = true;
+    });
+    environment.windowEvents.addEventListener("native.keyboardhide", () => {
+      this.isOpen = false;
+    });
     const { name, major, minor } = system;
     if (name !== "Android" || major < 4 || (major === 4 && minor < 4)) return;
     environment.deviceEvents.addEventListener("deviceready", () => {
@@ -50,6 +57,11 @@ class Keyboard extends Base {
   }
 
   hideIfNeeded(): void {}
+
+  /** Asks the phone's shell to close the soft keyboard. */
+  close(): void {
+    (globalThis as { QVSoftKeyBoard?: { hide?(): void } }).QVSoftKeyBoard?.hide?.();
+  }
 }
 
 interface InputPanes {

@@ -2,12 +2,12 @@ import { system } from "#core/platform/system";
 import { options } from "#toolkit/classes/options";
 import { singleton } from "#toolkit/classes/publish";
 import { Container } from "./container";
+import { keyboard } from "./keyboard";
 import { type Orientation, orientationOf } from "./orientation";
 
 interface TurningWindow {
   /** Degrees; only where the web view reports turns of the device. */
   orientation?: number;
-  QVSoftKeyBoard?: { isShowing?(answer: (isShowing: unknown) => void): void; hide?(): void };
 }
 
 /**
@@ -52,15 +52,8 @@ class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport
     const orientation = this.measureOrientation();
     if (orientation === this.orientation) return;
     this.orientation = orientation;
-    if (system.name === "Android") this.hideKeyboard();
+    if (system.name === "Android" && keyboard.isOpen) keyboard.close();
     this.fire("orientationchange", this, orientation, window.innerWidth, window.innerHeight);
-  }
-
-  private hideKeyboard(): void {
-    const { QVSoftKeyBoard } = window as TurningWindow;
-    QVSoftKeyBoard?.isShowing?.((isShowing) => {
-      if (isShowing) QVSoftKeyBoard.hide?.();
-    });
   }
 }
 

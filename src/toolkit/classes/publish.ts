@@ -28,7 +28,9 @@ export function constructible<C extends AnyClass>(cls: C): C {
     // biome-ignore lint/suspicious/noExplicitAny: the form that TypeScript asks of a class to mix in
     constructor(...args: any[]) {
       super(Bare);
-      if (new.target === Open && args[0] !== Bare) (this as unknown as Base).construct(args[0] ?? {});
+      if (new.target !== Open || args[0] === Bare) return;
+      const [config = {}, ...further] = args;
+      (this as unknown as { construct(...args: unknown[]): void }).construct(config ?? {}, ...further);
     }
   };
   Object.defineProperty(Open, "name", { value: cls.name });

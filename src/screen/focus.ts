@@ -1,0 +1,30 @@
+import { system } from "#core/platform/system";
+import { environment } from "#toolkit/environment";
+import { domEventName } from "./gestures";
+import { keyboard } from "./keyboard";
+
+const editable = "input, textarea, select, [contenteditable]";
+
+/** A touch outside the focused input takes its focus, except on what belongs to it. */
+export const blurOnTouchElsewhere = {
+  /** Whether the soft keyboard is told to close as well. */
+  closesKeyboard: false,
+
+  handleEvent({ target }: Event): void {
+    const focused = document.activeElement;
+    if (!(focused instanceof HTMLElement) || !focused.matches(editable) || !(target instanceof Element)) return;
+    if (focused.contains(target) || target.getAttribute("contenteditable") === "true") return;
+    if ((target.getAttribute("class") ?? "").includes("x-clear-icon")) return;
+    if (system.name !== "iOS") this.blur(focused, target);
+    else if (!target.closest("[contenteditable]")) environment.setTimeout(() => this.blur(focused, target), 100);
+  },
+
+  /** Another input that was touched takes the focus and the keyboard by itself. */
+  blur(focused: HTMLElement, target: Element): void {
+    if (target.matches("input, textarea") || document.activeElement !== focused) return;
+    if (this.closesKeyboard) keyboard.close();
+    focused.blur();
+  },
+};
+
+document.addEventListener(domEventName("touchstart"), blurOnTouchElsewhere, true);

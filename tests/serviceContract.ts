@@ -76,6 +76,16 @@ export const serviceContract: readonly Clause[] = [
     inBrowser: ["7.x", "Pellium700", true],
   },
   {
+    name: "a server of ours is known by its answer",
+    use: async ({ util }, server) => {
+      const isReachable = (url: string) =>
+        new Promise((resolve) => util.isUrlReachable({ url, callback: (...answer: unknown[]) => resolve(answer[0]) }));
+      return [await isReachable(server), await isReachable(`${server}elsewhere/`)];
+    },
+    expected: [true, false],
+    isNative: true,
+  },
+  {
     name: "the connection is there, and known by its kind",
     use: async ({ Connection }) => {
       const isConnected = await new Promise((resolve) => Connection.isConnected(resolve));

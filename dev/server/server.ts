@@ -19,14 +19,22 @@ export class BusinessServer {
   /** Answers a request; the path begins behind the server's address. */
   async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(path, "http://server/");
-    // There is one workspace, which an address may name or leave out.
-    const known = decodeURIComponent(pathname).replace(/^\/(0\/)?/, "");
-    const exchange = { server: this, request, response, path: known, query: searchParams };
+    const known = readPath(pathname);
+    const exchange = { server: this, request, response, path: known ?? "", query: searchParams };
     for (const { method, path: pattern, answer } of routes) {
-      const parts = request.method === method && pattern.exec(known);
+      const parts = request.method === method && pattern.exec(exchange.path);
       if (parts) return answer(exchange, ...parts.slice(1));
     }
-    response.writeHead(404).end();
+    response.writeHead(known === null ? 400 : 404).end();
+  }
+}
+
+/** The path without the workspace: there is one, which an address may name or leave out. Null for a broken address. */
+function readPath(pathname: string): string | null {
+  try {
+    return decodeURIComponent(pathname).replace(/^\/(0\/)?/, "");
+  } catch {
+    return null;
   }
 }
 

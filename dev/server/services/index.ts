@@ -1,6 +1,6 @@
 import { binaries } from "./binaries";
-import { reachability } from "./reachability";
 import type { Route } from "./service";
+import { system } from "./system";
 
 /** All that the server answers; the first route that fits is taken. */
-export const routes: readonly Route[] = [...reachability, ...binaries];
+export const routes: readonly Route[] = [...system, ...binaries];

@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { Exception } from "#core/failures/exception";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { define } from "#toolkit/classes/define";
+import { root } from "#toolkit/classes/registry";
+import { environment, replaceEnvironment } from "#toolkit/environment";
+import { application } from "./application";
+import { core } from "./core";
+
+let steps: unknown[];
+let accept: () => void;
+const windowEvents = new EventTarget();
+let restore: () => void;
+
+beforeEach(() => {
+  steps = [];
+  root.IsShowingError = false;
+  Object.assign(currentUserInfo, { lastSyncDate: null, isDevMode: false });
+  restore = replaceEnvironment({ windowEvents, reload: () => steps.push("reload") });
+  const manager = (name: string, operations: object) => define(name, { singleton: true, ...operations });
+  manager("Quovane.MessageBox", {
+    showException(exception: Exception, _callback: null, ok: { handler(): void }) {
+      steps.push(exception.getMessage());
+      accept = ok.handler;
+    },
+  });
+  manager("Quovane.MobileSettingsManager", {
+    save: ({ data }: { data: Record<string, unknown> }) => steps.push(["save", data.Login, data.CultureName]),
+  });
+  manager("Quovane.Mask", { show: () => steps.push("mask"), hide: () => steps.push("unmask") });
+  manager("Quovane.DBExecutor", {
+    destroy(callback: () => void) {
+      steps.push("stop");
+      callback();
+    },
+  });
+  manager("Quovane.DBEngine", {
+    closeDatabase({ success }: { success: () => void }) {
+      steps.push("close");
+      success();
+    },
+  });
+});
+afterEach(() => {
+  restore();
+  root.SysSettings = {};
+});
+
+const fail = (message: string, error?: unknown) => core.onWindowError(message, "a.js", 3, 7, error);
+
+test("one box at a time; its button closes the database and starts the page anew", () => {
+  fail("first");
+  fail("second");
+  accept();
+  expect(steps).toEqual(["unmask", "first", "unmask", "mask", "stop", "close", "unmask", "reload"]);
+  expect(root.IsShowingError).toBe(false);
+});
+
+test("with the server's error log on, a synchronized application shows nothing but to developers", () => {
+  root.SysSettings = { EnableMobileErrorLog: "true" };
+  fail("before the first synchronization");
+  accept();
+  currentUserInfo.lastSyncDate = new Date();
+  fail("quiet");
+  currentUserInfo.isDevMode = true;
+  fail("for developers");
+  expect(steps.filter((step) => /before|quiet|for/.test(String(step)))).toEqual([
+    "before the first synchronization",
+    "for developers",
+  ]);
+});
+
+test("an uncaught error tells where it happened and what caused it", () => {
+  const exception = core.getUncaughtException("Uncaught x", "a.js", 3, new TypeError("x"));
+  expect(exception).toMatchObject({ uri: "a.js", line: 3 });
+  expect(exception.innerException?.getMessage()).toBe("x");
+  const stray = Exception.create({ message: "went astray" });
+  expect(core.getUncaughtException("Uncaught [object]", "", 0, stray).getMessage()).toBe("went astray");
+});
+
+test("several properties of the user are set in the order of their names and saved once", () => {
+  core.updateCurrentUserInfo(["login", "cultureName"], ["ann", "de-DE"]);
+  core.updateCurrentUserInfo("login", "bob");
+  expect(steps).toEqual([
+    ["save", "ann", "de-DE"],
+    ["save", "bob", "de-DE"],
+  ]);
+});
+
+test("the camera's pause and the resume after it are no events of the application", () => {
+  const heard: string[] = [];
+  for (const name of ["pause", "resume", "online"]) application.on(name, (event: Event) => heard.push(event.type));
+  const raise = (...names: string[]) => {
+    for (const name of names) environment.deviceEvents.dispatchEvent(new Event(name));
+  };
+  application.suspendNextPauseEvent();
+  raise("pause", "pause", "online", "resume", "pause", "resume");
+  expect(heard).toEqual(["online", "pause", "resume"]);
+});

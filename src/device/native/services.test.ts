@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import "../../belowScreen";
+import { platform } from "#core/platform/platform";
+import { application } from "#core/startup/application";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { ApplicationInfo } from "#device/facades/applicationInfo";
+import { localNotification } from "#device/facades/background";
+import { Connection } from "#device/facades/connection";
+import { DataRecovery, NativeServices, SocialSharing } from "#device/facades/nativeServices";
+import { nativeUtils } from "#device/facades/nativeUtils";
+import { platformInitializer } from "#device/facades/platformInitializer";
+import { statusBarManager } from "#device/facades/statusBarManager";
+import { syncService } from "#device/facades/syncService";
+import { TelephonyManager } from "#device/facades/telephony";
+import { promised } from "#toolkit/answer";
+import { define } from "#toolkit/classes/define";
+import { type Environment, replaceEnvironment } from "#toolkit/environment";
+import { settled, TestClock } from "../../../tests/clock";
+import { useTexts } from "../../../tests/texts";
+
+/** What the phone answers, by service and action; anything else succeeds without a value. */
+let answers: Record<string, { value?: unknown; failure?: unknown }>;
+let calls: string[];
+let restore = () => {};
+const clock = new TestClock();
+
+const phones = { Android: "Android 14; Mobile", iOS: "iPhone; CPU iPhone OS 17_2 like Mac OS X" };
+function start(name: keyof typeof phones): void {
+  restore();
+  const callHost: Environment["callHost"] = (success, failure, service, action, args) => {
+    const name = `${service}.${action}`;
+    calls.push(args.length > 0 ? `${name} ${JSON.stringify(args)}` : name);
+    const answer = answers[name] ?? {};
+    queueMicrotask(() => ("failure" in answer ? failure?.(answer.failure) : success?.(answer.value)));
+  };
+  restore = replaceEnvironment({ ...clock.parts, callHost, userAgent: phones[name] });
+  platform.init();
+  platformInitializer.initialize("hybrid");
+  calls = [];
+}
+
+beforeEach(() => {
+  useTexts();
+  answers = {};
+  start("Android");
+});
+afterEach(() => restore());
+
+test("each system is asked only what it knows", async () => {
+  answers = {
+    "QVNativeUtils.hasNetworkConnection": { value: false },
+    "QVApplicationInfo.getSystemFeatures": { value: { telephony: false } },
+  };
+  const ask = async () => {
+    await promised<void>((config) => ApplicationInfo.initializeSystemFeatures(config));
+    nativeUtils.log({ message: "a", description: "b" });
+    for (const style of [true, "light"]) statusBarManager.setContentStyle(style);
+    return [
+      await new Promise((answer) => Connection.isConnected(answer)),
+      ApplicationInfo.getIsSystemFeatureEnabled("telephony"),
+      calls,
+    ];
+  };
+  expect(await ask()).toEqual([
+    false,
+    false,
+    ["QVApplicationInfo.getSystemFeatures", "QVNativeUtils.hasNetworkConnection"],
+  ]);
+  start("iOS");
+  expect(await ask()).toEqual([
+    true,
+    true,
+    ['QVNativeUtils.log ["a","b"]', "QVStatusBar.styleDefault", "QVStatusBar.styleLightContent"],
+  ]);
+});
+
+test("failures say which service and operation failed; what is only nice to have fails for nobody", async () => {
+  const failure = { failure: "broken" };
+  answers = {
+    "QVApplicationInfo.getVersion": failure,
+    "QVApplicationInfo.validateUrl": { failure: { code: 2 } },
+    "QVNativeUtils.getDisplayCutout": failure,
+    "QVNativeUtils.getCertificatePaths": failure,
+    "QVShare.share": failure,
+    "QVDataRecoveryPlugin.restoreRecord": failure,
+    "QVServicesPlugin.MainMenuService_logout": failure,
+  };
+  const fails = (work: Promise<unknown>) => work.then(() => "done").catch((exception) => exception.getMessage());
+  currentUserInfo.applicationRevision = 4;
+  expect([
+    await fails(promised<void>((config) => ApplicationInfo.initialize(config))),
+    await fails(promised<string>((config) => ApplicationInfo.validateUrl({ url: "https://s/", ...config }))),
+    await fails(nativeUtils.getDisplayCutout()),
+    await fails(promised<string[]>((config) => nativeUtils.getCertificatePaths(config))),
+    await fails(SocialSharing.share("text")),
+    await fails(DataRecovery.restoreRecord({ modelName: "Contact", recordId: "1" })),
+    await fails(promised<void>((config) => NativeServices.logout(config))),
+  ]).toEqual([
+    'Error while calling method "getVersion" of plugin "QVApplicationInfo": Error getting application version',
+    expect.stringMatching(/^Server connection requires valid SSL certificates/),
+    "done",
+    'Error while calling method "getCertificatePaths" of plugin "QVNativeUtils"',
+    'Error while calling method "share" of plugin "SocialSharing": broken',
+    "broken",
+    "broken",
+  ]);
+  expect(calls).toContain('QVDataRecoveryPlugin.restoreRecord ["Contact","1",4]');
+  expect([ApplicationInfo.Version, calls.includes("QVApplicationInfo.getApplicationProperties")]).toEqual([
+    null,
+    false,
+  ]);
+  expect(calls).toContain('QVApplicationInfo.validateUrl ["https://s/",30000]');
+});
+
+test("a server is alive when it says exactly so", async () => {
+  currentUserInfo.serverUrl = "https://s/";
+  const outcomes: unknown[] = [];
+  for (const [status, responseText] of [
+    [200, "true"],
+    [200, "True"],
+    [204, "true"],
+  ]) {
+    define("Quovane.Ajax", {
+      singleton: true,
+      request: ({ url, success }: { url: string; success: (answer: object) => void }) => {
+        outcomes.push(url);
+        success({ status, responseText });
+      },
+    });
+    Connection.ping({ success: () => outcomes.push("alive"), failure: () => outcomes.push("dead") });
+  }
+  const url = "https://s/ServiceModel/MsgUtilService.svc/Ping";
+  expect(outcomes).toEqual([url, "alive", url, "dead", url, "dead"]);
+});
+
+test("a run in the background is followed until it ends, and asked to stop only while it goes on", async () => {
+  const records = [{ isStarted: true }, { isStarted: true }, { isStarted: false }];
+  const heard: unknown[] = [];
+  syncService.Manager = {
+    getSyncData: ({ success }: { success: (record: object) => void }) =>
+      success(records.shift() ?? { isStarted: false }),
+    stopSync: () => heard.push("stop"),
+  } as never;
+  syncService.observeProgress({ progress: () => heard.push("progress"), finish: () => heard.push("finish") });
+  await clock.advance(5000);
+  syncService.stopSync({ success: () => heard.push("nothing to stop") });
+  await settled();
+  records.push({ isStarted: true });
+  syncService.stopSync();
+  await settled();
+  expect(heard).toEqual(["progress", "progress", "finish", "nothing to stop", "stop"]);
+  expect(clock.pending).toBe(0);
+});
+
+test("a call begins when it is dialled and ends when the user is back", () => {
+  const heard: string[] = [];
+  const listeners = { callstarted: () => heard.push("started"), callfinished: () => heard.push("finished") };
+  ApplicationInfo.Features = { telephony: false };
+  TelephonyManager.create({ listeners }).call("112");
+  ApplicationInfo.Features = { telephony: true };
+  TelephonyManager.create({ listeners }).call("1 12");
+  for (const name of ["pause", "resume", "resume"]) application.fire(name);
+  expect([heard, calls]).toEqual([["started", "finished"], ['QVApplication.openAddress ["tel:112",true]']]);
+});
+
+test("a notification is cancelled by its identifier, whichever way it is given", async () => {
+  answers["QVLocalNotification.isScheduled"] = { value: true };
+  const heard: unknown[] = [];
+  localNotification.cancel(7);
+  localNotification.isScheduled({ id: 8, callback: (isScheduled: boolean) => heard.push(isScheduled) });
+  await settled();
+  expect([calls, heard]).toEqual([["QVLocalNotification.cancel [7]", "QVLocalNotification.isScheduled [8]"], [true]]);
+});

@@ -19,7 +19,7 @@ export function checkLayers(root) {
   for (const name of readdirSync(source, { recursive: true, encoding: "utf8" })) {
     if (!/\.tsx?$/.test(name) || name.endsWith(".d.ts")) continue;
     const file = join(source, name);
-    const isTest = /\.test\.ts$/.test(name);
+    const isTest = /\.test\.ts$|(^|\/)tests\//.test(name);
     const room = roomOf(source, file);
     /** @type {string[]} */
     const needed = [];

@@ -1,8 +1,8 @@
+import { documentEventManager } from "#core/events/documentEvents";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
 import { Evented } from "#toolkit/events";
-import { documentEvents } from "./documentEvents";
 // Known before the application tells of a change.
 import "#core/platform/network";
 
@@ -53,10 +53,10 @@ class ApplicationEventObserver extends Base {
   shouldSuspendNextPauseEvent = false;
 
   init(): void {
-    documentEvents().subscribe("resume", (event) => this.onResume(event), false);
-    documentEvents().subscribe("pause", (event) => this.onPause(event), false);
+    documentEventManager.subscribe("resume", (event) => this.onResume(event), false);
+    documentEventManager.subscribe("pause", (event) => this.onPause(event), false);
     for (const name of ["online", "offline"]) {
-      documentEvents().subscribe(name, (event) => application.fire(name, event), false);
+      documentEventManager.subscribe(name, (event) => application.fire(name, event), false);
     }
   }
 

@@ -1,9 +1,9 @@
+import { documentEventManager } from "#core/events/documentEvents";
 import { device } from "#core/platform/device";
 import { loadDeviceInfo } from "#core/platform/deviceInfo";
 import { refreshNetwork } from "#core/platform/network";
 import { system } from "#core/platform/system";
 import { core } from "#core/startup/core";
-import { documentEvents } from "#core/startup/documentEvents";
 import { router } from "#device/router/router";
 import type { BaseRouterManager } from "#device/router/routerManager";
 import { Base, type ClassOf } from "#toolkit/classes/base";
@@ -42,7 +42,7 @@ class PlatformInitializer extends Base {
         statusBarManager.show();
         start();
       };
-      documentEvents().subscribe("deviceready", onReady, false);
+      documentEventManager.subscribe("deviceready", onReady, false);
     };
   }
 }

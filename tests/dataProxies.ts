@@ -60,7 +60,7 @@ export function installProxies() {
       this.note("update", args[0] as DataOperation, args[1], args[2]);
     }
 
-    override destroy(...args: Parameters<BaseProxy["destroy"]>) {
+    override destroy(...args: Partial<Parameters<BaseProxy["read"]>>) {
       if (args[0]) this.note("destroy", args[0] as DataOperation, args[1], args[2]);
       else super.destroy();
     }

@@ -7,7 +7,7 @@ import { Filter } from "./filter";
 const name = (value: unknown) => ({ property: "Name", value });
 
 test("configuration writes enumerations as texts and subfilters as records", () => {
-  const filter = Filter.create({
+  const filter = Filter.from({
     type: "Quovane.FilterTypes.Group",
     logicalOperation: "Any.FilterLogicalOperations.Or",
     subfilters: [

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { ColumnTypes } from "#core/vocabulary/enums";
+import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
 import { define } from "#toolkit/classes/define";
 import { find, root } from "#toolkit/classes/registry";
 import { Store } from "#toolkit/records/store";
@@ -11,8 +11,11 @@ import { modelUtils } from "./modelUtils";
 import { builtInModels, systemModels } from "./systemModels";
 
 const { string, number, lookup, date, guid, bool, decimal, datetime, time } = ColumnTypes;
-const column = (name: string, columnType: ColumnTypes[keyof ColumnTypes] | number, modelName?: string) =>
-  ({ name, columnType, modelName }) as { name: string; columnType: 0 };
+const column = (name: string, columnType: ColumnType, modelName?: string) => ({
+  name,
+  columnType,
+  ...(modelName && { modelName }),
+});
 
 const Town = defineModel({
   name: "Town",

@@ -1,5 +1,5 @@
-import { createException } from "#core/failures/create";
 import type { Exception } from "#core/failures/exception";
+import { InvalidParameterException } from "#core/failures/exceptions";
 import { Cloneable } from "#core/serializing/cloneable";
 import { ModelEvents, type ProxyType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
@@ -178,8 +178,7 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     const records = config.records ?? this.getNewRecords();
     const queryConfig = queryForAll(records, config.queryConfig);
     if (!queryConfig) {
-      const exception = createException("Quovane.InvalidParameterException", { parameter: "queryConfig" });
-      run(config.failure, config.scope, [exception]);
+      run(config.failure, config.scope, [InvalidParameterException.create({ parameter: "queryConfig" })]);
       return;
     }
     const operation = this.createOperation({

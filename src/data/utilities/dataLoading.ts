@@ -5,7 +5,7 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
 import { type OrderColumn, QueryConfig } from "#data/queries/queryConfig";
-import type { BaseStore } from "#data/stores/baseStore";
+import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
 import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -54,12 +54,14 @@ export class DataLoading extends Base {
     });
     if (onlineProxy) queryConfig.onlineProxy = onlineProxy;
     if (typeof expandLookupColumns === "boolean") queryConfig.expandLookupColumns = expandLookupColumns;
-    const store = createByName<BaseStore>(config.storeClassName || "Quovane.store.BaseStore", {
+    const settings = {
       model: modelName,
       pageSize: config.pageSize || AllRecords,
       autoSetProxy,
-      ...(proxy ? { proxy } : { proxyType }),
-    });
+      ...(proxy ? { proxy } : { proxyType: proxyType ?? null }),
+    };
+    const { storeClassName } = config;
+    const store = storeClassName ? createByName<BaseStore>(storeClassName, settings) : BaseStore.create(settings);
     const { isCancelable, autoDestroy, cancellationId, suppressRequestEvents } = config;
     const request = {
       isCancelable,

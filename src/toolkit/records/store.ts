@@ -1,5 +1,5 @@
 import { run } from "../answer";
-import { options } from "../classes/options";
+import { option, options } from "../classes/options";
 import { published } from "../classes/publish";
 import { createByName } from "../classes/registry";
 import type { Operation, OperationConfig } from "./operation";
@@ -21,7 +21,7 @@ export interface LoadConfig extends OperationConfig {
  */
 @published("Quovane.Store")
 export class Store extends options(RecordList, {
-  proxy: null as DataProxy | null,
+  proxy: option<DataProxy | null, DataProxy | string | null>(null),
   /** -1 reads all records in one page. */
   pageSize: 25,
   autoLoad: false,

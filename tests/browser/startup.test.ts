@@ -117,3 +117,38 @@ test("from page to page the variant stays", async () => {
   await hasStarted(page);
   await phone.close();
 });
+
+test("the look follows the device", async () => {
+  const phone = new Phone();
+  const page = await open(phone, "MobileMainPage.html");
+  const look = (userAgent: string, model: string, hasCutout = false) =>
+    page.evaluate(
+      async ([userAgent, model, hasCutout]) => {
+        const { Quovane } = globalThis as Script;
+        const control = (name: string, ...args: unknown[]) =>
+          fetch(`controls/${name}`, { method: "POST", body: JSON.stringify(args) });
+        await control("deviceInfo", { model });
+        await control("answer", "QVNativeUtils", "getDisplayCutout", { value: { hasCutout }, times: 1 });
+        Object.defineProperty(navigator, "userAgent", { value: userAgent, configurable: true });
+        Quovane.Platform.init();
+        await new Promise((resolve) => Quovane.core.ApplicationLauncherFn(resolve));
+        const { dom } = Quovane.Viewport.element;
+        dom.className = "";
+        Quovane.core.initApplicationStyles();
+        await Quovane.NativeUtils.getDisplayCutout();
+        return [dom.className, document.querySelectorAll(".qv-iphone-home-indicator-area").length];
+      },
+      [userAgent, model, hasCutout] as const,
+    );
+  const iPhone = "iPhone; CPU iPhone OS 17_2 like Mac OS X";
+  expect([
+    await look("Android 14; Mobile", "Pixel 8", true),
+    await look(iPhone, "iPhone9,1"),
+    await look(iPhone, "iPhone12,1"),
+  ]).toEqual([
+    ["x-android-material-design qv-display-cutout-top-standard", 0],
+    ["x-ios-material-design", 0],
+    ["qv-iphone-has-home-indicator", 1],
+  ]);
+  await phone.close();
+});

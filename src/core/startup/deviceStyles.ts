@@ -26,7 +26,10 @@ export function applyDeviceStyles(): void {
     area.className = "qv-iphone-home-indicator-area";
     viewport().element?.dom.append(area);
   } else if (isIOSMaterialDesignVersion()) viewport().addCls("x-ios-material-design");
-  else if (platform.isWebKit) document.body.classList.replace("x-desktop", "x-tablet");
+  else if (platform.isWebKit) {
+    document.body.classList.remove("x-desktop");
+    document.body.classList.add("x-tablet");
+  }
 
   nativeUtils()
     .getDisplayCutout()

@@ -8,7 +8,7 @@ define("Quovane.WebKitCookieManager", {
   singleton: true,
   get({ name, success, scope }: { name: string } & Answers<[string]>) {
     const found = names().find((pair) => pair.startsWith(`${name}=`));
-    run(success, scope, [found ? decodeURIComponent(found.slice(name.length + 1)) : ""]);
+    run(success, scope, [found?.slice(name.length + 1) ?? ""]);
   },
   clearAll({ success, scope }: Answers) {
     // biome-ignore lint/suspicious/noDocumentCookie: the cookie store isn't there in every web view

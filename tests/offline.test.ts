@@ -26,7 +26,6 @@ test("an offline user's work, in Node.js", async () => {
 });
 
 describe("a record, its detail and their entries in the change log are there together or not at all", () => {
-  // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
   const save = async ({ model, QueryConfig }: any, id: string) => {
     const contact = new model.Contact({ Id: id, Name: "Ann" });
     contact.Activities().add({ Id: id, Title: "Call", Contact: id });
@@ -41,10 +40,10 @@ describe("a record, its detail and their entries in the change log are there tog
   function rowsOf(id: string): number[] {
     const database = openDatabase(device.files);
     const counts = ["[Contact] WHERE [Id]", "[Activity] WHERE [Id]", "[SysMobileLog] WHERE [RecordId]"].map((where) =>
-      Number(database.prepare(`SELECT COUNT(*) FROM ${where} = ?`).pluck(true).get(id)),
+      database.prepare(`SELECT COUNT(*) FROM ${where} = ?`).raw(true).get(id),
     );
     database.close();
-    return counts;
+    return (counts as [number][]).flat();
   }
   const none = [0, 0, 0];
   const all = [1, 1, 2];

@@ -35,8 +35,12 @@ test("a list of statements is one call, and the first statement decides its kind
     [{ a: 1 }, { a: 2 }],
     [expect.objectContaining({ name: "a" })],
   ]);
+  const changed = vi.fn();
+  dbExecutor.executeSql({ sqls: ["UPDATE t SET a = 3", "DROP TABLE t"], success: changed });
   await runSql();
-  expect(actions()).toEqual(["getDBPath", "openDatabase", "executeBatchChange", "executeBatchSelect"]);
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce());
+  expect(changed.mock.calls[0]?.[0]).toMatchObject([{ rowsAffected: 2 }, { rowsAffected: 0 }]);
+  expect(actions().slice(0, 4)).toEqual(["getDBPath", "openDatabase", "executeBatchChange", "executeBatchSelect"]);
   expect(DBEngine.getDatabasePath()).toBe("client.db");
 });
 

@@ -118,8 +118,8 @@ export const database: Service = {
       // Much faster than preparing each text, which is run once.
       db.exec(text);
       if (!/^\s*(insert|update|delete|replace|with)\b/i.test(text)) return 0;
-      changes ??= db.prepare("SELECT changes()").pluck(true);
-      return changes.get() as number;
+      changes ??= db.prepare("SELECT changes()").raw(true);
+      return (changes.get() as [number])[0];
     });
   },
 };

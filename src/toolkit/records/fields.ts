@@ -1,8 +1,10 @@
 import { declaredOptions } from "../classes/options";
-import type { ModelClass, RecordModel } from "./record";
+import type { ValueRecord } from "./valueRecord";
+
+type RecordClass = typeof ValueRecord;
 
 /** Turns a value written to a record into the one it keeps; undefined leaves the column unset. */
-export type Converter = (value: unknown, record: RecordModel) => unknown;
+export type Converter = (value: unknown, record: ValueRecord) => unknown;
 
 export interface Field {
   readonly name: string;
@@ -30,7 +32,7 @@ const converters = {
 const schemas = new WeakMap<object, Schema>();
 
 /** The columns of a model class, worked out once from its options `fields` and `idProperty`. */
-export function schemaOf(cls: ModelClass): Schema {
+export function schemaOf(cls: RecordClass): Schema {
   let schema = schemas.get(cls);
   if (!schema) {
     schema = makeSchema(cls);
@@ -40,11 +42,11 @@ export function schemaOf(cls: ModelClass): Schema {
 }
 
 /** Works the columns out anew: their converters have changed. */
-export function forgetSchema(cls: ModelClass): void {
+export function forgetSchema(cls: RecordClass): void {
   schemas.delete(cls);
 }
 
-function makeSchema(cls: ModelClass): Schema {
+function makeSchema(cls: RecordClass): Schema {
   const declared = cls.prototype.applyFields(modelOption(cls, "fields") as (string | Field)[] | undefined);
   const fields = declared.map((given): Field => {
     const field = typeof given === "string" ? { name: given } : given;
@@ -56,7 +58,7 @@ function makeSchema(cls: ModelClass): Schema {
 }
 
 /** What a model class, or the nearest of its bases, declares under an option's name. */
-export function modelOption(cls: ModelClass, name: string): unknown {
+export function modelOption(cls: RecordClass, name: string): unknown {
   for (let at: object | null = cls.prototype; at; at = Object.getPrototypeOf(at)) {
     const options = declaredOptions(at);
     if (options && Object.hasOwn(options, name)) return options[name];

@@ -1,23 +1,11 @@
 import { options } from "../classes/options";
-import { compareValues, comparison, type Sorter } from "../collections/keyedCollection";
+import type { Sorter } from "../collections/keyedCollection";
 import { Evented } from "../events";
 import { isPlainObject } from "../objects";
 import { modelOf } from "./modelOf";
-import type { ModelClass, RecordModel, RecordOwner } from "./record";
-
-export interface Grouper {
-  /** The column whose values make the groups. */
-  property?: string;
-  /** The column by which the groups are ordered; else by their own values. */
-  sortProperty?: string;
-  direction?: "ASC" | "DESC";
-  groupFn?: (record: RecordModel) => unknown;
-}
-
-export interface Group {
-  readonly name: string;
-  readonly records: RecordModel[];
-}
+import { type Group, type Grouper, groupName, groupsOf, ordered } from "./ordering";
+import type { ModelClass, RecordModel } from "./record";
+import type { RecordOwner } from "./valueRecord";
 
 type Addable = RecordModel | Record<string, unknown>;
 
@@ -230,31 +218,17 @@ export class RecordList
   }
 
   private order(): void {
-    const sorters = [...this.sorters];
-    if (this.grouper) {
-      const { property = "", sortProperty, direction = "ASC", groupFn } = this.grouper;
-      const rankOf = sortProperty || !groupFn ? (record: RecordModel) => record.get(sortProperty || property) : groupFn;
-      sorters.unshift({ direction, sorterFn: (a, b) => compareValues(rankOf(a), rankOf(b)) });
-    }
-    if (sorters.length > 0) this.records = [...this.records].sort(comparison(sorters));
+    this.records = ordered(this.records, this.sorters, this.grouper);
   }
 
   /** The name of the group to which a record belongs. */
   getGroupName(record: RecordModel): string {
-    const { groupFn, property = "" } = this.grouper ?? {};
-    return String((groupFn ? groupFn(record) : record.get(property)) ?? "");
+    return groupName(record, this.grouper);
   }
 
   /** The records by group, in the order in which the groups appear. */
   getGroups(): Group[] {
-    const groups = new Map<string, Group>();
-    for (const record of this.records) {
-      const name = this.getGroupName(record);
-      const group = groups.get(name) ?? { name, records: [] };
-      groups.set(name, group);
-      group.records.push(record);
-    }
-    return [...groups.values()];
+    return groupsOf(this.records, this.grouper);
   }
 
   getNewRecords(): RecordModel[] {

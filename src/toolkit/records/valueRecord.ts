@@ -1,0 +1,201 @@
+import { classNameOf } from "../classes/registry";
+import { Evented } from "../events";
+import { isDate } from "../objects";
+import { type Converter, type Field, forgetSchema, schemaOf } from "./fields";
+import { copyValues, type Values, valuesOf } from "./values";
+
+/** Who wants to know when the values of a record change. */
+export interface RecordOwner {
+  onRecordChange(record: ValueRecord, columns: readonly string[]): void;
+}
+
+/**
+ * A record: values by column, and which of them changed since the last commit. A column is unset (undefined) or holds a
+ * value, and the value may be null. Making and changing records is the innermost work of the client: keep it light.
+ */
+export class ValueRecord extends Evented {
+  /** The values by column. To be read; `set` writes. */
+  data: Values = valuesOf();
+  /** The changed columns in order of their first change, each with its value at the last commit. */
+  modified: Values = valuesOf();
+  /** True until the record is committed the first time. */
+  phantom = true;
+  private owners: RecordOwner[] | null = null;
+  private markedByHand: Set<string> | null = null;
+  private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
+
+  override construct(values: Readonly<Values>): void {
+    const { fields, byName, idProperty } = schemaOf(this.self);
+    for (const { name, convert, defaultValue } of fields) {
+      const given = values[name] === undefined ? defaultValue : values[name];
+      if (given !== undefined) this.data[name] = convert ? convert(given, this) : given;
+    }
+    for (const name in values) if (!byName.has(name)) this.data[name] = values[name];
+    if (this.data[idProperty] === undefined || this.data[idProperty] === null) {
+      const id = this.newId();
+      if (id !== undefined) this.data[idProperty] = id;
+    }
+  }
+
+  /** The identifier of a record that is given none. */
+  protected newId(): unknown {
+    return this.instanceId;
+  }
+
+  override get self(): typeof ValueRecord {
+    return this.constructor as typeof ValueRecord;
+  }
+
+  get isModel(): true {
+    return true;
+  }
+
+  get modelName(): string {
+    return this.self.getName();
+  }
+
+  static getName(): string {
+    return classNameOf(this);
+  }
+
+  static get modelName(): string {
+    return this.getName();
+  }
+
+  static getFields(): readonly Field[] {
+    return schemaOf(this).fields;
+  }
+
+  static getIdProperty(): string {
+    return schemaOf(this).idProperty;
+  }
+
+  /** The converter of a column that declares neither one nor a type. */
+  static getConverter(_column: string): Converter | undefined {
+    return undefined;
+  }
+
+  /** Binds the converters to the fields; to be called when they may have changed. */
+  static initFields(): void {
+    forgetSchema(this);
+  }
+
+  /** The declared fields; a model that declares none has none. */
+  applyFields(fields: readonly (string | Field)[] | null | undefined): readonly (string | Field)[] {
+    return fields ?? [];
+  }
+
+  getFields(): readonly Field[] {
+    return schemaOf(this.self).fields;
+  }
+
+  getIdProperty(): string {
+    return schemaOf(this.self).idProperty;
+  }
+
+  getId(): unknown {
+    return this.data[this.getIdProperty()];
+  }
+
+  get(column: string): unknown {
+    return this.data[column];
+  }
+
+  set(column: string, value: unknown): void {
+    const field = schemaOf(this.self).byName.get(column);
+    const kept = field?.convert ? field.convert(value, this) : value;
+    const old = this.data[column];
+    this.data[column] = kept;
+    if (this.isEqual(old, kept)) return;
+    if (field) this.track(column, old, kept);
+    this.announce([column]);
+  }
+
+  /** Whether two values of a column are the same to the user. */
+  isEqual(first: unknown, second: unknown): boolean {
+    if (first === second) return true;
+    if (isDate(first) && isDate(second)) return first.getTime() === second.getTime();
+    return Number.isNaN(first) && Number.isNaN(second);
+  }
+
+  private track(column: string, old: unknown, value: unknown): void {
+    if (!(column in this.modified)) {
+      this.modified[column] = old;
+      return;
+    }
+    // A column that counts as changed while it still has its committed value was marked by hand.
+    if (this.isEqual(old, this.modified[column])) this.markModified(column);
+    if (!this.markedByHand?.has(column) && this.isEqual(value, this.modified[column])) delete this.modified[column];
+  }
+
+  /** Makes a column count as changed whatever its value, until the next commit. */
+  markModified(column: string): void {
+    if (!(column in this.modified)) this.modified[column] = this.data[column];
+    this.markedByHand ??= new Set();
+    this.markedByHand.add(column);
+  }
+
+  isModified(column: string): boolean {
+    return column in this.modified;
+  }
+
+  get dirty(): boolean {
+    for (const _ in this.modified) return true;
+    return false;
+  }
+
+  commit(): void {
+    this.phantom = false;
+    if (this.dirty) this.modified = valuesOf();
+    this.markedByHand = null;
+  }
+
+  /** Puts the values of the last commit back. */
+  reject(): void {
+    const columns = Object.keys(this.modified);
+    for (const column of columns) this.data[column] = this.modified[column];
+    this.modified = valuesOf();
+    this.markedByHand = null;
+    if (columns.length > 0) this.announce(columns);
+  }
+
+  /** Begins a change of several values, of which the stores hear once, at its end. */
+  beginEdit(): void {
+    this.editing ??= { depth: 0, before: this.data, columns: new Set() };
+    this.editing.depth++;
+  }
+
+  endEdit(): void {
+    const edit = this.editing;
+    if (!edit || --edit.depth > 0) return;
+    this.editing = null;
+    if (this.data !== edit.before) {
+      for (const column of Object.keys({ ...edit.before, ...this.data })) {
+        if (!this.isEqual(edit.before[column], this.data[column])) edit.columns.add(column);
+      }
+    }
+    if (edit.columns.size > 0) this.announce([...edit.columns]);
+  }
+
+  /** Puts a whole set of values in place; which columns count as changed stays as it is. */
+  replaceValues(values: Readonly<Values>): void {
+    this.beginEdit();
+    this.data = copyValues(values);
+    this.endEdit();
+  }
+
+  private announce(columns: readonly string[]): void {
+    if (this.editing) for (const column of columns) this.editing.columns.add(column);
+    else if (this.owners) for (const owner of [...this.owners]) owner.onRecordChange(this, columns);
+  }
+
+  /** Tells an owner of every change from now on. */
+  join(owner: RecordOwner): void {
+    if (!this.owners) this.owners = [owner];
+    else if (!this.owners.includes(owner)) this.owners.push(owner);
+  }
+
+  unjoin(owner: RecordOwner): void {
+    this.owners = this.owners?.filter((other) => other !== owner) ?? null;
+  }
+}

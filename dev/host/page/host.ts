@@ -1,4 +1,5 @@
 import type { ToHost, ToPage } from "../protocol";
+import { drawMask } from "./mask";
 import { hostObjects, readiness } from "./objects";
 
 /** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
@@ -19,6 +20,7 @@ function call(
   action: string,
   args: unknown[],
 ): void {
+  if (service === "QVMask") drawMask(action, args);
   const id = ++count;
   const message: ToHost = { id, service, action, args };
   waiting.set(id, { success, failure });

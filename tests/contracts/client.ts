@@ -1,4 +1,5 @@
 import { Controls } from "../../dev/host/controls";
+import { readTexts } from "../../scripts/resources.js";
 import { ScriptContext, testDevice } from "../scriptContext";
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
@@ -22,7 +23,11 @@ export async function scriptClient(variant: Variant): Promise<Client> {
   const device = testDevice();
   const controls = new Controls(device) as unknown as Record<string, (...args: unknown[]) => unknown>;
   const address = `http://127.0.0.1/test/MobileMainPage.html${variant === "browser" ? "?platform=webkit" : ""}`;
-  const start = () => ScriptContext.start(device, { environment: { address } });
+  const start = async () => {
+    const context = await ScriptContext.start(device, { environment: { address } });
+    Object.assign(context.Quovane.LS, readTexts("en-GB"));
+    return context;
+  };
   let context = await start();
   return {
     async run(work, argument) {

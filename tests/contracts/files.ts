@@ -1,6 +1,5 @@
 import { strToU8, zipSync } from "fflate";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { readTexts } from "../../scripts/resources.js";
 import type { Client, Script, Variant } from "./client";
 import { fileServer } from "./fileServer";
 
@@ -13,9 +12,8 @@ export function fileContract(name: string, variant: Variant, open: () => Promise
 
     /** Readies a script context: the services bound, the folders made, operations as promises. */
     const prepare = () =>
-      client.run(async (texts) => {
+      client.run(async () => {
         const { Quovane, QVEnvironment } = globalThis as Script;
-        Object.assign(Quovane.LS, texts);
         // The log writes to the console; here every failure is wanted.
         Object.assign(globalThis, { console: { log() {}, warn() {}, error() {} } });
         Quovane.PlatformInitializer.initialize(Quovane.Platform.Name);
@@ -51,7 +49,7 @@ export function fileContract(name: string, variant: Variant, open: () => Promise
         Object.assign(globalThis, { call, outcome });
         await call(Quovane.ApplicationInfo, "initialize");
         await call(Quovane.AppDirectoryStructure, "createAppDirectoryStructure");
-      }, readTexts("en-GB"));
+      });
 
     beforeAll(async () => {
       server = await fileServer();

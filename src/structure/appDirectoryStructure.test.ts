@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Client, type Script, scriptClient } from "../../tests/contracts/client";
+
+let client: Client;
+beforeAll(async () => {
+  client = await scriptClient("native");
+});
+afterAll(() => client.close());
+
+test("the folders are made once, and a revision's scripts come from its checksums or else from its list", async () => {
+  const found = await client.run(async () => {
+    const { Quovane } = globalThis as Script;
+    const { AppDirectoryStructure: folders, File, Directory } = Quovane;
+    const call = (object: Script, operation: string, config: object = {}) =>
+      new Promise<Script>((success, failure) => object[operation]({ ...config, success, failure }));
+    Quovane.PlatformInitializer.initialize("hybrid");
+    await call(Quovane.ApplicationInfo, "initialize");
+    await call(folders, "createAppDirectoryStructure");
+    const write = async (name: string, value: unknown) =>
+      (await File.create({ name })).write({ text: typeof value === "string" ? value : JSON.stringify(value) });
+    await write("Pellium700/Downloads/.nomedia", "kept");
+    await call(folders, "createAppDirectoryStructure");
+
+    await call(Directory, "create", { name: folders.getAppStructurePathConfigForRevision(7).root });
+    const answers: unknown[] = [];
+    const ask = async () => answers.push(await call(folders, "getSchemasPaths", { revision: 7 }).catch(() => "failed"));
+    await ask();
+    await write(folders.getStructureItemsPathsFilePathForRevision(7), { sys: {}, schemas: { Page: "path" } });
+    await ask();
+    const checksums = { SourceCodes: [{ Key: "Page" }], Models: [{ Key: "Contact" }, { Key: "Page" }] };
+    await write(folders.getChecksumInfoFilePath(7), checksums);
+    await ask();
+    await write(folders.getChecksumInfoFilePath(7), "no list");
+    await ask();
+    return {
+      answers,
+      root: folders.ApplicationFullRootPath,
+      kept: await call(File, "readToEnd", { name: "Pellium700/Downloads/.nomedia" }),
+      folders: (await call(Directory, "getEntries", { name: "Pellium700" }))
+        .map((entry: Script) => entry.getName())
+        .sort(),
+    };
+  });
+  const revision = "Pellium700/AppStructure/rev_7";
+  expect(found).toEqual({
+    answers: [
+      "failed",
+      { sys: {}, schemas: { Page: "path" } },
+      {
+        sys: { appmanifest: `${revision}/appmanifest.js` },
+        schemas: { Page: `${revision}/src/Page.js`, Contact: `${revision}/src/Contact.js` },
+      },
+      "failed",
+    ],
+    root: "files/persistent/",
+    kept: "kept",
+    folders: ["AppStructure", "Downloads", "Logs"],
+  });
+});

@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import type { Script } from "../contracts/client";
+import { Phone } from "./phone";
+
+test("the device's mask covers the page, shows its text as text and can be cancelled", async () => {
+  const phone = new Phone();
+  const page = await phone.open();
+  await page.evaluate(() => {
+    const globals = globalThis as Script;
+    globals.QVMask.show("<b>Wait</b>", 50, 1, true, "Stop", () => globals.QVMask.hide(0));
+  });
+  const isCovered = () =>
+    page.evaluate(() => document.elementFromPoint(5, 5)?.closest("[role=status]")?.textContent ?? "");
+  expect(await isCovered()).toBe("<b>Wait</b>Stop");
+  await page.getByRole("button", { name: "Stop" }).click();
+  expect(await isCovered()).toBe("");
+  await phone.close();
+});
+
+test("a file that another application would open comes as a download", async () => {
+  const phone = new Phone();
+  const page = await phone.open();
+  const download = page.waitForEvent("download");
+  await page.evaluate(async () => {
+    const { Quovane, QVFileIntent } = globalThis as Script;
+    await (await Quovane.File.create({ name: "plan 1.txt" })).write({ text: "The plan" });
+    QVFileIntent.open("files/persistent/plan 1.txt");
+  });
+  expect((await download).suggestedFilename()).toBe("plan 1.txt");
+  await phone.close();
+});

@@ -1,8 +1,13 @@
 import { expect, test } from "vitest";
-import { type Posture, orientationOf } from "./orientation";
+import { orientationOf, type Posture } from "./orientation";
 
 const upright = { width: 600, height: 900 };
-const android = (major: number, isTablet: boolean) => ({ name: "Android" as const, major, isTablet, isPhone: !isTablet });
+const android = (major: number, isTablet: boolean) => ({
+  name: "Android" as const,
+  major,
+  isTablet,
+  isPhone: !isTablet,
+});
 
 test.each<[string, Posture, string]>([
   ["what the screen reports", { ...upright, system: android(14, false), type: "Landscape-Primary" }, "landscape"],

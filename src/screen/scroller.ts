@@ -19,9 +19,9 @@ export type MomentumEasing = Record<string, unknown>;
  */
 @published("Quovane.Scroller")
 export class Scroller extends options(Evented, {
-  direction: "vertical" as ScrollDirection,
   /** Each drag decides by its larger movement which way the content scrolls. */
   autoSwitchDirection: false,
+  direction: "vertical" as ScrollDirection,
   momentumEasing: null as { x: MomentumEasing; y: MomentumEasing } | MomentumEasing | null,
   disabled: false,
 }) {
@@ -51,9 +51,11 @@ export class Scroller extends options(Evented, {
   }
 
   updateDirection(direction: ScrollDirection, old?: ScrollDirection): void {
+    // What follows the finger either way has to stay open to both.
+    const open = this.autoSwitchDirection ? "both" : direction;
     const { classList } = this.element.dom;
-    if (old) classList.remove(directionClass(old));
-    classList.add(directionClass(direction));
+    classList.remove(...directions.map(directionClass));
+    classList.add(directionClass(open));
     if (old) this.fire("directionchange", this, direction, old);
   }
 

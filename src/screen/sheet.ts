@@ -66,6 +66,11 @@ export class Sheet extends options(Container, {
     return this.directed(super.applyHideAnimation(setting), this.exit && outward[this.exit]);
   }
 
+  /** The veil goes as the sheet does. */
+  updateHideAnimation(animation: ScreenAnimation | null): void {
+    animation?.on("animationstart", () => this.veil?.addCls("x-mask-leaving"), this);
+  }
+
   private directed(animation: ScreenAnimation | null, direction: Direction | null): ScreenAnimation | null {
     return animation && direction ? animation.setConfig({ direction }) : animation;
   }
@@ -89,7 +94,7 @@ export class Sheet extends options(Container, {
     const veil = this.getModalMask();
     if (!hidden) this.comeToFront(veil);
     super.applyHiddenState(hidden);
-    veil?.setConfig({ hidden });
+    veil?.removeCls("x-mask-leaving").setConfig({ hidden });
     this.leaveModal?.();
     this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
   }

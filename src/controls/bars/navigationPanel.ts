@@ -8,6 +8,7 @@ import { published } from "#toolkit/classes/publish";
 import { namespace } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 import { fillUp, isPlainObject } from "#toolkit/objects";
+import { spokenName } from "./spokenNames";
 import { TitleBar } from "./titleBar";
 
 type ButtonSetting = boolean | Record<string, unknown> | Button | null;
@@ -44,7 +45,7 @@ export class NavigationPanel extends options(TitleBar, {
   applyBackButton(setting: ButtonSetting): Button | null {
     if (!setting) return null;
     const defaults = { iconCls: "x-back", align: "left", listeners: { tap: this.onBackButtonTap, scope: this } };
-    return this.makeBarButton(setting, (config) => fillUp(config, defaults, { accessibleName: "Back" }));
+    return this.makeBarButton(setting, (config) => fillUp(config, defaults, { accessibleName: spokenName("back") }));
   }
 
   updateBackButton(button: Button | null, old?: Button | null): void {
@@ -55,7 +56,7 @@ export class NavigationPanel extends options(TitleBar, {
   applyMenuButton(setting: ButtonSetting): Button | null {
     if (!setting) return null;
     const own = { name: "menubutton", iconCls: "x-menu-icon", align: "left" };
-    const button = this.makeBarButton(setting, (config) => ({ accessibleName: "Menu", ...config, ...own }));
+    const button = this.makeBarButton(setting, (config) => ({ accessibleName: spokenName("menu"), ...config, ...own }));
     return button.on("tap", this.onMenuButtonTap, this);
   }
 

@@ -1,20 +1,13 @@
 import { text } from "#core/texts/texts";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
-import { Container } from "#screen/container";
+import type { Container } from "#screen/container";
 import type { Item } from "#screen/containers/itemContainer";
 import { Title } from "#screen/title";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { isPlainObject } from "#toolkit/objects";
-import { Picker, type ToolbarSetting } from "./picker";
-import {
-  type ButtonDefaults,
-  type ButtonSetting,
-  makeButton,
-  PickerToolbar,
-  pickerButtons,
-} from "./pickerToolbar";
+import { Picker, type TitleSetting, type ToolbarSetting } from "./picker";
+import { type ButtonDefaults, type ButtonSetting, makeButton, PickerToolbar, pickerButtons } from "./pickerToolbar";
 
 /** The bar at the top of a full-screen picker: an arrow back, the title, and what else is docked at the right. */
 @published("Quovane.controls.FullScreenPickerToolbar", { also: ["Quovane.FullScreenPickerToolbar"] })
@@ -63,9 +56,9 @@ export class FullScreenPicker extends options(Picker, {
   }
 
   /** The title stands in the toolbar; without one it isn't shown. */
-  override applyTitle(title: string | Record<string, unknown> | null): Component | null {
-    const given = isPlainObject(title) && "title" in title ? title.title : title;
-    this.toolbar?.setConfig({ title: given });
+  override applyTitle(given: TitleSetting): Component | null {
+    const title = this.nameAfter(given);
+    this.toolbar?.setConfig({ title: given === null ? null : title });
     return this.toolbar?.title ?? null;
   }
 

@@ -11,6 +11,7 @@ import { deepCopy, deepMerge, isPlainObject } from "#toolkit/objects";
 import { TitleBar } from "../bars/titleBar";
 import { PickerToolbar } from "./pickerToolbar";
 
+export type TitleSetting = string | Record<string, unknown> | null;
 export type ToolbarSetting = boolean | Record<string, unknown> | PickerToolbar | null;
 
 /**
@@ -31,7 +32,7 @@ export class Picker extends options(Sheet, {
   /** Options that replace the others on devices that are no phones. */
   tabletConfig: null as Record<string, unknown> | null,
   component: option<Component | null, Item | null>(null),
-  title: option<Component | null, string | Record<string, unknown> | null>(null),
+  title: option<Component | null, TitleSetting>(null),
   toolbar: option<PickerToolbar | null, ToolbarSetting>(true as never),
 }) {
   private headerTouch: number | null = null;
@@ -87,9 +88,16 @@ export class Picker extends options(Sheet, {
     this.add(toolbar);
   }
 
-  applyTitle(title: string | Record<string, unknown> | null): Component | null {
-    if (title === null) return null;
-    return TitleBar.create({ docked: "top", ...(isPlainObject(title) ? title : { title }) });
+  applyTitle(given: TitleSetting): Component | null {
+    if (given === null) return null;
+    return TitleBar.create({ docked: "top", ...(isPlainObject(given) ? given : {}), title: this.nameAfter(given) });
+  }
+
+  /** The sheet is called what its title says. */
+  protected nameAfter(given: TitleSetting): string {
+    const title = isPlainObject(given) ? given.title : given;
+    this.element.dom.ariaLabel = this.accessibleName ?? (title ? String(title) : null);
+    return String(title ?? "");
   }
 
   updateTitle(title: Component | null, old?: Component | null): void {

@@ -1,0 +1,210 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeEach, describe, expect, test } from "vitest";
+import { findBarriers } from "./accessibility";
+import { Phone } from "./phone";
+import { drag } from "./touch";
+
+type Script = any;
+
+const phone = new Phone();
+let page: Page;
+beforeEach(async () => {
+  await page?.close();
+  page = await phone.open("gallery.html#screen");
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const steps: string[] = [];
+    Object.assign(globalThis, { steps, viewport: Quovane.Viewport, routes: Quovane.Router.Manager.history });
+  });
+});
+afterAll(async () => {
+  expect(phone.errors).toEqual([]);
+  await phone.close();
+});
+
+/** Runs a script on the page that calls `log` for what it sees; answers all that was logged once it has settled. */
+function observe(script: (globals: Script, log: (step: unknown) => void) => unknown): Promise<unknown[]> {
+  return page.evaluate(
+    async ([source]) => {
+      const steps: unknown[] = [];
+      const run = new Function("globals", "log", `return (${source})(globals, log)`);
+      await run(globalThis, (step: unknown) => steps.push(step));
+      return steps;
+    },
+    [script.toString()],
+  );
+}
+
+describe("components", () => {
+  test("a component is painted exactly while it is on the screen", async () => {
+    const steps = await observe(async ({ Quovane, viewport }, log) => {
+      const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done, 20)));
+      const inner = new Quovane.Component({
+        text: "Ann",
+        listeners: { painted: () => log("on"), erased: () => log("off") },
+      });
+      const outer = new Quovane.Container({ items: [inner], left: 0 });
+      log(inner.isPainted());
+      viewport.add(outer);
+      log(inner.isPainted());
+      await frame();
+      outer.hide();
+      log(inner.isPainted());
+      await frame();
+      outer.show();
+      await frame();
+      outer.destroy();
+      log([inner.isPainted(), inner.isDestroyed]);
+    });
+    expect(steps).toEqual([false, true, "on", false, "off", "on", [false, true]]);
+  });
+
+  test("a text is text, a marker is encoded, and an id leads to the component while it lives", async () => {
+    const steps = await observe(({ Quovane }, log) => {
+      const component = new Quovane.Component({ id: "one", text: "<b>1</b>", markerValue: 'A & "B"' });
+      log(component.element.dom.outerHTML);
+      const later = new Quovane.Component({ id: "one" });
+      component.destroy();
+      log(Quovane.ComponentRegistry.get("one") === later);
+    });
+    expect(steps).toEqual([
+      '<div id="one" data-item-marker="A &amp;amp; &amp;quot;B&amp;quot;">&lt;b&gt;1&lt;/b&gt;</div>',
+      true,
+    ]);
+  });
+
+  test("a controller hears a view while it is being made, and no more once it is removed", async () => {
+    const steps = await observe(({ Quovane }, log) => {
+      Quovane.define("Quovane.controller.Notes", {
+        extend: "Quovane.app.Controller",
+        options: { refs: { view: "#Notes" }, control: { view: { initialize: "onView", save: "onSave" } } },
+        init: () => log("init"),
+        onView: (view: Script) => log(view.id),
+        onSave: () => log("save"),
+      });
+      const application = new Quovane.app.Application({ controllers: ["Notes"], launch: () => log("launch") });
+      const view = new Quovane.Container({ id: "Notes" });
+      log(application.getController("Notes").getView() === view);
+      application.addController("Quovane.controller.Notes", { callback: () => log("never") });
+      view.fire("save");
+      application.removeController("Notes");
+      view.fire("save");
+      application.addController("Notes", { callback: () => log("again") });
+    });
+    expect(steps).toEqual(["init", "launch", "Notes", true, "save", "init", "again"]);
+  });
+
+  test("cards follow one another, at once or with an animation that can be cut short", async () => {
+    const steps = await observe(({ Quovane, viewport }, log) => {
+      const [first, second, third] = [1, 2, 3].map((name) => new Quovane.Component({ text: String(name) }));
+      const cards = new Quovane.Container({ layout: "card", left: 0, items: [first, second] });
+      viewport.add(cards);
+      const shown = () => log([first, second, third].filter((card) => card.isPainted()).map((card) => card.text));
+      shown();
+      cards.setActiveItem(second);
+      shown();
+      cards.animateActiveItem(third, { type: "slide", direction: "left" }, () => log("done"));
+      shown();
+      cards.activeItemAnimation.stop();
+      shown();
+    });
+    expect(steps).toEqual([["1"], ["2"], ["2", "3"], "done", ["3"]]);
+  });
+});
+
+describe("gestures", () => {
+  test("20 pixels are still a tap, more are none; a stopped tap goes no further", async () => {
+    await page.evaluate(() => {
+      const { Quovane, viewport, steps } = globalThis as Script;
+      const inner = new Quovane.Component({ text: "here", top: 100, left: 100, width: 100, height: 100 });
+      const outer = new Quovane.Container({ top: 0, left: 0, width: 360, height: 400, zIndex: 5, items: [inner] });
+      outer.element.dom.style.touchAction = "none";
+      viewport.add(outer);
+      outer.element.on("tap", () => steps.push("outer"));
+      inner.element.on("tap", (event: Script) => {
+        steps.push("inner");
+        event.stop();
+      });
+    });
+    await drag(page, [50, 50], [62, 66]);
+    await drag(page, [50, 50], [62, 67]);
+    await drag(page, [150, 150]);
+    expect(await page.evaluate("steps")).toEqual(["outer", "inner"]);
+  });
+
+  test("keys press a button, and a disabled one stays silent", async () => {
+    await page.evaluate(() => {
+      const { Quovane, viewport, steps } = globalThis as Script;
+      const handler = (button: Script) => steps.push(button.text);
+      const items = ["on", "off"].map((text) => ({ xtype: "button", text, handler, disabled: text === "off" }));
+      viewport.add(new Quovane.Container({ top: 0, left: 0, zIndex: 5, items }));
+    });
+    for (const text of ["off", "on"]) {
+      const { x, y } = (await page.getByRole("button", { name: text, exact: true }).boundingBox())!;
+      await page.touchscreen.tap(x + 5, y + 5);
+      await page.waitForTimeout(350);
+      await page.getByRole("button", { name: text, exact: true }).focus();
+      await page.keyboard.press("Enter");
+    }
+    expect(await page.evaluate("steps")).toEqual(["on", "on"]);
+  });
+});
+
+test("a scroller tells each change of position once, and keeps a coordinate that is no number", async () => {
+  const steps = await observe(async ({ Quovane, viewport }, log) => {
+    const html = '<div style="height: 1000px; width: 1000px"></div>';
+    const box = new Quovane.Component({ html, top: 0, left: 0, width: 100, height: 100, scrollable: "both" });
+    viewport.add(box);
+    const scroller = box.scrollable;
+    scroller.on("scroll", (_: Script, x: number, y: number) => log([x, y]));
+    scroller.scrollTo(0, 0);
+    scroller.scrollTo(30, 40);
+    scroller.scrollTo(50, "60");
+    scroller.scrollTo({ y: 70 });
+    await new Promise((done) => setTimeout(done, 100));
+    box.destroy();
+    scroller.scrollTo(0, 0);
+  });
+  expect(steps).toEqual([
+    [30, 40],
+    [50, 40],
+    [50, 70],
+  ]);
+});
+
+test("a scroller may follow each drag's larger movement", async () => {
+  await page.evaluate(() => {
+    const { Quovane, viewport, steps } = globalThis as Script;
+    const html = '<div style="height: 1000px; width: 1000px"></div>';
+    const size = { top: 0, left: 0, width: 300, height: 300, zIndex: 5 };
+    const box = new Quovane.Component({ html, ...size, scrollable: { autoSwitchDirection: true } });
+    viewport.add(box);
+    box.scrollable.on("directionchange", (_: Script, now: string, before: string) => steps.push([now, before]));
+  });
+  await drag(page, [200, 100], [180, 95], [100, 90]);
+  await drag(page, [200, 100], [180, 95], [100, 90]);
+  expect(await page.evaluate("steps")).toEqual([["horizontal", "vertical"]]);
+});
+
+test("the page moves up by what the soft keyboard covers of the focused input", async () => {
+  const steps = await observe(({ Quovane, viewport }, log) => {
+    const input = new Quovane.Component({ left: 0, top: 500, height: 40 });
+    viewport.add(input);
+    document.dispatchEvent(new Event("deviceready"));
+    const show = (keyboardHeight: number) => {
+      dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight }));
+      log(document.body.style.top);
+    };
+    show(400);
+    Quovane.nativeApi.Keyboard.ActiveElement = input.element.dom;
+    show(190);
+    show(191);
+    dispatchEvent(new Event("native.keyboardhide"));
+    log(document.body.style.top);
+  });
+  expect(steps).toEqual(["", "", "-1px", "0px"]);
+});
+
+test("nothing bars anybody from a page with its bar and buttons", async () => {
+  expect(await findBarriers(page, "#gallery-page")).toEqual([]);
+});

@@ -1,0 +1,107 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeEach, expect, test } from "vitest";
+import { Phone } from "./phone";
+
+type Script = any;
+
+const phone = new Phone();
+let page: Page;
+beforeEach(async () => {
+  await page?.close();
+  page = await phone.open("gallery.html#screen");
+});
+afterAll(async () => {
+  expect(phone.errors).toEqual([]);
+  await phone.close();
+});
+
+test("a page masked for less than 300 ms never shows its spinner, masked for longer it does", async () => {
+  const seen = await page.evaluate(async () => {
+    const { Quovane } = globalThis as Script;
+    const view = Quovane.ComponentRegistry.get("gallery-page");
+    const wait = (time: number) => new Promise((done) => setTimeout(done, time));
+    const seen: unknown[] = [];
+    const look = () => seen.push([view.isMasked(), view.getMask().indicator]);
+    view.setMasked(true);
+    await wait(200);
+    look();
+    view.setMasked(false);
+    view.setMasked(true);
+    await wait(200);
+    look();
+    await wait(150);
+    look();
+    view.setMasked(false);
+    look();
+    return seen;
+  });
+  expect(seen).toEqual([
+    [true, false],
+    [true, false],
+    [true, true],
+    [false, true],
+  ]);
+});
+
+test("the busy mask blocks at once, is seen after its delay, and needs as many hides as shows", async () => {
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    Quovane.Mask.Manager = Quovane.WebKitMaskManager;
+    Quovane.Mask.show({ delay: 1500, message: "Contacts<br>Ann <b>Lee</b>", cancelCallback: () => {} });
+    Quovane.Mask.show({ delay: 1500 });
+  });
+  const message = page.locator(".x-viewport > .x-mask .x-mask-message");
+  await page.touchscreen.tap(180, 90);
+  expect([await message.isVisible(), await page.locator(".x-msgbox").count()]).toEqual([false, 0]);
+  await message.waitFor();
+  const seen = await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const { Mask, Viewport } = Quovane;
+    const seen: unknown[] = [];
+    const hide = (config?: object) => {
+      Mask.hide(config);
+      seen.push([Mask.isMasked(), Viewport.isMasked(), Mask.Manager.maskCount]);
+    };
+    for (let time = 0; time < 3; time++) hide();
+    for (let time = 0; time < 3; time++) Mask.show();
+    hide({ force: true });
+    return [seen, Mask.listenerCount("cancel")];
+  });
+  const free = [false, false, 0];
+  expect(seen).toEqual([[[true, true, 1], free, free, free], 0]);
+});
+
+test("the lines of a mask's message are text, and nobody types beneath it", async () => {
+  const seen = await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    Quovane.WebKitMaskManager.showComponent(false, "Contacts<br>Ann <b>Lee</b>");
+    const mask = Quovane.WebKitMaskManager.getMaskComponent();
+    const input = document.body.appendChild(document.createElement("input"));
+    Quovane.Viewport.element.dom.append(input);
+    input.focus();
+    Quovane.Viewport.setMasked(mask);
+    return mask.messageElement.innerHTML;
+  });
+  await page.keyboard.type("late");
+  expect([seen, await page.locator("input").inputValue()]).toEqual(["Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;", ""]);
+});
+
+test("on Android the shell draws the mask: it gets the count, the delay and plain lines", async () => {
+  const calls = await page.evaluate(() => {
+    const { Quovane, QVMask } = globalThis as Script;
+    const calls: unknown[] = [];
+    for (const name of ["show", "hide", "setMessage"]) {
+      QVMask[name] = (...args: unknown[]) => calls.push([name, ...args.filter((arg) => typeof arg !== "function")]);
+    }
+    Quovane.Mask.Manager = Quovane.HybridMaskManager;
+    Quovane.Mask.show({ message: "Loading", cancelCallback: () => {} });
+    Quovane.Mask.setMessage("one<br>two");
+    Quovane.Mask.hide();
+    return calls.map((call) => (call as unknown[]).filter((arg) => arg !== undefined));
+  });
+  expect(calls).toEqual([
+    ["show", "Loading", 2000, 1, true, "CANCEL"],
+    ["setMessage", "one\r\ntwo"],
+    ["hide", 0],
+  ]);
+});

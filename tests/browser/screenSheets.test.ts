@@ -1,0 +1,167 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeEach, describe, expect, test } from "vitest";
+import { findBarriers } from "./accessibility";
+import { Phone } from "./phone";
+import { drag } from "./touch";
+
+type Script = any;
+
+const phone = new Phone();
+let page: Page;
+beforeEach(async () => {
+  await page?.close();
+  page = await phone.open("gallery.html#screen");
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const routes = Quovane.Router.Manager.history;
+    Object.assign(globalThis, { steps: [], viewport: Quovane.Viewport, routes });
+  });
+});
+afterAll(async () => {
+  expect(phone.errors).toEqual([]);
+  await phone.close();
+});
+
+const steps = () => page.evaluate("steps");
+const button = (marker: string) => page.locator(`[data-item-marker="${marker}"]`);
+
+describe("popups", () => {
+  test("a popup takes one route, and back closes it before it leaves the page", async () => {
+    const seen = await page.evaluate(() => {
+      const { Quovane, viewport, routes } = globalThis as Script;
+      const popup = new Quovane.Container({ popup: true, hidden: true, left: 0 });
+      viewport.add(popup);
+      const state = () => [routes.getLength(), popup.hidden];
+      popup.show();
+      popup.show();
+      const shown = state();
+      Quovane.Router.back();
+      const left = state();
+      popup.hide();
+      return [shown, left, state()];
+    });
+    expect(seen).toEqual([
+      [2, false],
+      [1, true],
+      [1, true],
+    ]);
+  });
+
+  test.each(["hide", "back"])(
+    "a popup left by %s while it still appears goes once it has, and only itself",
+    async (way) => {
+      const seen = await page.evaluate(async (way) => {
+        const { Quovane, viewport, routes } = globalThis as Script;
+        const below = new Quovane.Container({ popup: { ignoreBack: false }, hidden: true, left: 0 });
+        const popup = new Quovane.Picker({ component: { text: "choose" }, toolbar: false });
+        viewport.add([below, popup]);
+        below.show();
+        popup.show();
+        if (way === "hide") popup.hide();
+        else Quovane.Router.back();
+        const during = popup.hidden;
+        await new Promise((done) => popup.on("hide", done));
+        return [during, popup.hidden, below.hidden, routes.getLength()];
+      }, way);
+      expect(seen).toEqual([false, true, false, 2]);
+    },
+  );
+});
+
+describe("pickers", () => {
+  const open = () =>
+    page.evaluate(async () => {
+      const { Quovane, steps } = globalThis as Script;
+      const picker = new Quovane.Picker({ title: "Next step", component: { text: "choose" } });
+      for (const name of ["clear", "cancel", "hide"]) picker.on(name, () => steps.push(name));
+      picker.show();
+      await new Promise((done) => picker.on("show", done));
+      return picker.element.dom.getBoundingClientRect().top as number;
+    });
+
+  test.each([
+    [20, 30, true],
+    [20, 29, false],
+    [35, 60, false],
+    [0, 30, false],
+  ])("a swipe from %i to %i pixels below the edge closes it: %s", async (from, to, isClosed) => {
+    const top = await open();
+    await drag(page, [180, top + from], [180, top + to]);
+    await page.waitForTimeout(400);
+    expect(await steps()).toEqual(isClosed ? ["hide"] : []);
+  });
+
+  test("the event comes before the hide, a tap beside it closes it, and the focus returns", async () => {
+    await button("Picker").focus();
+    await open();
+    expect(await page.evaluate(() => document.activeElement?.getAttribute("role"))).toBe("dialog");
+    await button("Clear").tap();
+    await expect.poll(steps).toEqual(["clear", "hide"]);
+    expect(await page.evaluate(() => document.activeElement?.getAttribute("data-item-marker"))).toBe("Picker");
+    await open();
+    await page.touchscreen.tap(180, 40);
+    await expect.poll(steps).toEqual(["clear", "hide", "hide"]);
+  });
+
+  test("a full-screen picker shows the choose button of its toolbar in the footer", async () => {
+    await button("Full-screen picker").tap();
+    const footer = page.locator(".qv-footer-container-green");
+    await expect.poll(() => footer.getByRole("button").allInnerTexts()).toEqual(["Select"]);
+    expect(await page.locator(".x-picker-toolbar").getByRole("button").allInnerTexts()).toEqual(["", "Reset"]);
+  });
+});
+
+describe("message box", () => {
+  test.each([
+    ["Quovane.Exception", "Error", ["OK", "Send Report"]],
+    ["Quovane.ItemNotFoundException", "Message", ["OK"]],
+    ["Quovane.OwnNotFoundException", "Error", ["OK", "Send Report"]],
+  ])("an error of %s has the title %s and its buttons", async (name, title, captions) => {
+    const shown = await page.evaluate((name) => {
+      const { Quovane } = globalThis as Script;
+      Quovane.define("Quovane.OwnNotFoundException", { extend: "Quovane.ItemNotFoundException" });
+      const box = Quovane.MessageBox.showException(Quovane.createException(name, { message: "<b>x</b>" }));
+      const texts = (selector: string) =>
+        [...box.element.dom.querySelectorAll(selector)].map((element) => element.textContent);
+      return [texts(".x-msgbox-title"), texts(".x-msgbox-text"), texts("button")];
+    }, name);
+    expect(shown).toEqual([[title], ["<b>x</b>"], captions]);
+  });
+
+  test("a button closes the box and answers, one with a handler does only that", async () => {
+    await page.evaluate(() => {
+      const { Quovane, steps } = globalThis as Script;
+      const own = { xtype: "button", text: "Own", markerValue: "own", handler: () => steps.push("own") };
+      const plain = { xtype: "button", text: "Plain", markerValue: "plain", itemId: "plain" };
+      const log = (step: string) => () => void steps.push(step);
+      Quovane.MessageBox.show({ message: "a", buttons: [own], fn: log("replaced") }, log("hidden"));
+      Quovane.MessageBox.show({ message: "b", buttons: [own, plain], fn: (id: string) => steps.push(id) });
+    });
+    await button("own").tap();
+    expect(await steps()).toEqual(["own"]);
+    await button("plain").tap();
+    expect(await steps()).toEqual(["own", "plain", "hidden"]);
+  });
+
+  test("a box shown by the answer of another stands, and what lies beneath can't be reached", async () => {
+    await page.evaluate(() => {
+      const { Quovane, steps } = globalThis as Script;
+      const second = () => Quovane.MessageBox.showLockMessage("Second");
+      Quovane.MessageBox.showConfirmation({
+        message: "First",
+        yesCallback: second,
+        noCallback: () => steps.push("no"),
+      });
+    });
+    await button("yes").tap();
+    await page.touchscreen.tap(180, 90);
+    expect(await page.locator(".x-msgbox-text").innerText()).toBe("Second");
+    expect(await page.evaluate(() => document.querySelector("#gallery-page")?.closest("[inert]") !== null)).toBe(true);
+  });
+});
+
+test.each(["Confirmation", "Picker", "Full-screen picker"])("nothing bars anybody from the %s", async (name) => {
+  await button(name).tap();
+  await page.waitForTimeout(500);
+  expect(await findBarriers(page, "[role=dialog]:not([hidden])")).toEqual([]);
+});

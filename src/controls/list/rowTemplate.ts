@@ -1,4 +1,8 @@
+import { isLocalUrl } from "#core/addresses/serverAddress";
+import { isValidGuid } from "#core/values/guid";
 import type { Content, Part } from "#screen/lists/content";
+import { decodeHtml } from "#toolkit/text/html";
+import { images } from "./images";
 
 /** Display values of one record by column path; those of a lookup's own columns under "Account.Name". */
 export type RowData = Record<string, unknown>;
@@ -16,33 +20,59 @@ export type ColumnConfig =
       readonly isMultiline?: boolean;
     };
 
-/** What a row shows, read once when the list is made, and the functions that make its pieces. */
-export interface RowTemplate {
+/** The options that a template reads once, when it is made. */
+export interface RowSettings {
   readonly primaryColumn: ColumnEntry | null;
   readonly subtitleColumns: readonly ColumnConfig[] | null;
   readonly subtitleSeparator: string;
   readonly secondaryColumn: ColumnEntry | null;
   readonly secondaryColumnLabel: string | null;
   readonly groupColumns: readonly ColumnConfig[] | null;
+  readonly imageColumn: string | null;
+  /** The path of the identifier of the record that holds the image. */
+  readonly imagePrimaryColumn: string | null;
+  readonly defaultImage: string | null;
+  readonly useImageFileSystemCache: boolean;
+  readonly useIcons: boolean;
   readonly iconPosition: string;
-  /** The image or icon of a row; none for rows without one. */
-  getImage: ((data: RowData) => Part) | null;
-  getPrimary(data: RowData): Part | null;
-  getSubtitle(data: RowData): Part | null;
-  getSecondary(data: RowData): Content;
-  getGroup(data: RowData): Part | null;
   /** Shortens a value of several lines. */
   shorten(value: unknown): unknown;
 }
 
-/** The piece functions of a row; each may be replaced in a list's template. */
-export const rowPieces = {
-  getPrimary(this: RowTemplate, data: RowData): Part | null {
+/** The functions that make the pieces of a row from its data. */
+interface RowPieces {
+  getImage(data: RowData): Part | null;
+  getDefaultImage(): Part;
+  getPrimary(data: RowData): Part | null;
+  getSubtitle(data: RowData): Part | null;
+  getSecondary(data: RowData): Content;
+  getGroup(data: RowData): Part | null;
+  getRow(data: RowData): Content;
+}
+
+export interface RowTemplate extends RowSettings, RowPieces {}
+
+export const rowPieces: RowPieces & ThisType<RowTemplate> = {
+  getImage(data) {
+    if (!this.imageColumn) return this.useIcons ? iconOf(data) : null;
+    const address = data[this.imageColumn];
+    if (this.useImageFileSystemCache) {
+      if (!isValidGuid(data[this.imagePrimaryColumn ?? ""] as string)) return this.getDefaultImage();
+      return imageOf("x-icon", isLocalUrl(String(address)) ? address : null);
+    }
+    return isEmptyValue(address) ? this.getDefaultImage() : imageOf("x-icon", address);
+  },
+
+  getDefaultImage() {
+    return imageOf("x-icon x-icon-default", this.defaultImage);
+  },
+
+  getPrimary(data) {
     const value = this.primaryColumn && entryValue(this.primaryColumn, data);
     return value ? { cls: "x-list-title", html: String(value) } : null;
   },
 
-  getSubtitle(this: RowTemplate, data: RowData): Part | null {
+  getSubtitle(data) {
     if (!this.subtitleColumns?.length) return null;
     const parts: Part[] = [];
     for (const column of this.subtitleColumns) {
@@ -54,7 +84,7 @@ export const rowPieces = {
     return { cls: "qv-list-subtitle", parts };
   },
 
-  getSecondary(this: RowTemplate, data: RowData): Content {
+  getSecondary(data) {
     const value = this.secondaryColumn && entryValue(this.secondaryColumn, data);
     if (!value) return [];
     const label = this.secondaryColumnLabel;
@@ -64,7 +94,7 @@ export const rowPieces = {
     ];
   },
 
-  getGroup(this: RowTemplate, data: RowData): Part | null {
+  getGroup(data) {
     if (!this.groupColumns?.length) return null;
     const parts: Part[] = [];
     for (const column of this.groupColumns) {
@@ -81,19 +111,25 @@ export const rowPieces = {
     }
     return { cls: "qv-list-group-columns", parts };
   },
+
+  /** Lays the pieces out: image, lines and secondary column in the header, the labelled columns below. */
+  getRow(data) {
+    const image = this.getImage(data);
+    const header = [image, this.getPrimary(data), this.getSubtitle(data), ...this.getSecondary(data)];
+    const cls = image ? `x-list-item-inner-tpl x-iconed x-iconed-${this.iconPosition}` : "x-list-item-inner-tpl";
+    return [{ cls, parts: [{ cls: "qv-list-item-header", parts: header }, this.getGroup(data)] }];
+  },
 };
 
-/** Lays the pieces of a row out: image, lines and secondary column in the header, the labelled columns below. */
-export function layOutRow(template: RowTemplate, data: RowData): Content {
-  const image = template.getImage?.(data) ?? null;
-  const header: Content = [
-    image,
-    template.getPrimary(data),
-    template.getSubtitle(data),
-    ...template.getSecondary(data),
-  ];
-  const cls = image ? `x-list-item-inner-tpl x-iconed x-iconed-${template.iconPosition}` : "x-list-item-inner-tpl";
-  return [{ cls, parts: [{ cls: "qv-list-item-header", parts: header }, template.getGroup(data)] }];
+/** The icon that the row's own values describe. */
+function iconOf({ iconCls, iconStyle, iconContent }: RowData): Part {
+  return { cls: `x-icon ${iconCls ?? ""}`, style: String(iconStyle ?? ""), html: String(iconContent ?? "") };
+}
+
+function imageOf(cls: string, address: unknown): Part {
+  if (isEmptyValue(address)) return { cls, html: "" };
+  const url = images().formatUrlForBackgroundImage(decodeHtml(String(address)));
+  return { cls, html: "", style: images().getImageStyleByUrl(url) };
 }
 
 function entryValue(column: ColumnConfig, data: RowData): unknown {

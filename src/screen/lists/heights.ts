@@ -30,14 +30,13 @@ export class Heights {
 
   /** Keeps the height that a row turned out to have; answers by how much the rows below it move. */
   set(index: number, height: number): number {
-    const before = this.known[index] ?? this.estimate;
-    if (this.known[index] === height) return 0;
+    const change = height - (this.known[index] ?? this.estimate);
     this.known[index] = height;
     if (this.usual === 0) {
       this.usual = height;
       this.validTo = 0;
-    } else this.validTo = Math.min(this.validTo, index);
-    return height - before;
+    } else if (change !== 0) this.validTo = Math.min(this.validTo, index);
+    return change;
   }
 
   /** Where a row begins. */

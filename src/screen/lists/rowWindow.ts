@@ -1,8 +1,8 @@
 import { Heights } from "./heights";
 
-/** What a window needs of a row: anything with an element. */
+/** What a window needs of a row, such as a component. */
 export interface WindowRow {
-  readonly element: HTMLElement;
+  readonly element: { readonly dom: HTMLElement };
 }
 
 export interface WindowOwner<R extends WindowRow> {
@@ -76,11 +76,11 @@ export class RowWindow<R extends WindowRow> {
   tidy(): void {
     let before: Element | null = null;
     for (const { row } of this.inOrder()) {
-      if (row.element.previousElementSibling !== before) {
-        if (before) before.after(row.element);
-        else this.host.prepend(row.element);
+      if (row.element.dom.previousElementSibling !== before) {
+        if (before) before.after(row.element.dom);
+        else this.host.prepend(row.element.dom);
       }
-      before = row.element;
+      before = row.element.dom;
     }
   }
 
@@ -117,19 +117,20 @@ export class RowWindow<R extends WindowRow> {
     const row = this.owner.makeRow();
     const slot: Slot<R> = { row, index: -1, top: Number.NaN, height: 0 };
     this.slots.push(slot);
-    this.byElement.set(row.element, slot);
-    this.host.append(row.element);
-    this.sizes.observe(row.element);
+    this.byElement.set(row.element.dom, slot);
+    this.host.append(row.element.dom);
+    this.sizes.observe(row.element.dom);
     return slot;
   }
 
   private fill(slot: Slot<R>, index: number): void {
-    if (slot.index < 0) slot.row.element.hidden = false;
+    if (slot.index < 0) slot.row.element.dom.hidden = false;
     else {
       this.byIndex.delete(slot.index);
       // Whoever types into a row must not find another record under the finger.
       const focused = document.activeElement;
-      if (focused && focused !== document.body && slot.row.element.contains(focused)) (focused as HTMLElement).blur();
+      if (focused && focused !== document.body && slot.row.element.dom.contains(focused))
+        (focused as HTMLElement).blur();
     }
     slot.index = index;
     this.byIndex.set(index, slot);
@@ -140,7 +141,7 @@ export class RowWindow<R extends WindowRow> {
     if (slot.index < 0) return;
     this.byIndex.delete(slot.index);
     slot.index = -1;
-    slot.row.element.hidden = true;
+    slot.row.element.dom.hidden = true;
   }
 
   /** Gives every row its place. */
@@ -150,7 +151,7 @@ export class RowWindow<R extends WindowRow> {
       const top = isWhole || slot.index < 0 ? 0 : this.heights.topOf(slot.index);
       if (top === slot.top) continue;
       slot.top = top;
-      slot.row.element.style.transform = isWhole ? "" : `translateY(${top}px)`;
+      slot.row.element.dom.style.transform = isWhole ? "" : `translateY(${top}px)`;
     }
     const total = isWhole ? 0 : this.heights.total;
     if (total === this.total) return;

@@ -1,19 +1,12 @@
 import { ListSelectMode } from "#core/vocabulary/enums";
+import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { Evented } from "#toolkit/events";
+import type { Evented } from "#toolkit/events";
+import type { RecordModel } from "#toolkit/records/record";
+import type { Store } from "#toolkit/records/store";
 
-/** What a selection needs of a record and of the store whose records are selected. */
-export interface SelectableRecord {
-  getId(): unknown;
-}
-
-export interface SelectionStore extends Evented {
-  getAt(index: number): SelectableRecord | null | undefined;
-  getById(id: unknown): SelectableRecord | null | undefined;
-}
-
-type Chosen = SelectableRecord | number | null | undefined;
+type Chosen = RecordModel | number | null | undefined;
 
 const storeEvents = {
   beforerefresh: "onSelectionStoreBeforeRefresh",
@@ -24,24 +17,24 @@ const storeEvents = {
   updaterecord: "onSelectionStoreUpdate",
 } as const;
 
-/** The records that a user has chosen from a store; mixed into lists and into whatever else shows records. */
+/** The records that a user has chosen from a store; to be mixed into whatever shows records and raises events. */
 @published("Quovane.mixins.Selectable")
-export class Selectable extends options(Evented, {
+export class Selectable extends options(Base, {
   mode: ListSelectMode.Single as ListSelectMode,
   /** Whether a tap on a selected record takes it out of the selection. */
   allowDeselect: false,
   disableSelection: false,
 }) {
-  declare $selected: SelectableRecord[] | undefined;
-  declare $selectionStore: SelectionStore | null | undefined;
-  declare lastSelected: SelectableRecord | null | undefined;
-  declare lastFocused: SelectableRecord | null | undefined;
+  declare $selected: RecordModel[] | undefined;
+  declare $selectionStore: Store | null | undefined;
+  declare lastSelected: RecordModel | null | undefined;
+  declare lastFocused: RecordModel | null | undefined;
 
-  getSelection(): SelectableRecord[] {
+  getSelection(): RecordModel[] {
     return [...(this.$selected ?? [])];
   }
 
-  isSelected(record: SelectableRecord): boolean {
+  isSelected(record: RecordModel): boolean {
     return this.$selected?.includes(record) ?? false;
   }
 
@@ -84,22 +77,23 @@ export class Selectable extends options(Evented, {
   }
 
   /** What a tap on a record does to the selection. */
-  selectByTap(record: SelectableRecord): void {
+  selectByTap(record: RecordModel): void {
     if (this.disableSelection) return;
     if (!this.isSelected(record)) this.select(record, this.mode !== ListSelectMode.Single);
     else if (this.allowDeselect) this.deselect(record);
   }
 
-  raiseSelection(name: "select" | "deselect", record: SelectableRecord): void {
-    this.fire(name, record);
+  /** Raises "select" or "deselect". */
+  raiseSelection(name: "select" | "deselect", record: RecordModel): void {
+    (this as unknown as Evented).fire(name, record);
   }
 
   /** Marks a record as selected where it is shown. */
-  onItemSelect(_record: SelectableRecord, _isSilent: boolean): void {}
+  onItemSelect(_record: RecordModel, _isSilent: boolean): void {}
 
-  onItemDeselect(_record: SelectableRecord, _isSilent: boolean): void {}
+  onItemDeselect(_record: RecordModel, _isSilent: boolean): void {}
 
-  private recordsOf(chosen: Chosen | readonly Chosen[]): SelectableRecord[] {
+  private recordsOf(chosen: Chosen | readonly Chosen[]): RecordModel[] {
     const list = Array.isArray(chosen) ? (chosen as readonly Chosen[]) : [chosen as Chosen];
     const records = list.map((entry) => (typeof entry === "number" ? this.$selectionStore?.getAt(entry) : entry));
     return records.filter((record) => record !== null && record !== undefined);
@@ -107,7 +101,7 @@ export class Selectable extends options(Evented, {
 
   // The store whose records are selected
 
-  bindSelectionStore(store: SelectionStore | null): void {
+  bindSelectionStore(store: Store | null): void {
     const old = this.$selectionStore;
     if (old === store) return;
     this.$selectionStore = store;
@@ -134,9 +128,9 @@ export class Selectable extends options(Evented, {
     }
   }
 
-  onSelectionStoreAdd(_store: SelectionStore, _records: readonly SelectableRecord[]): void {}
+  onSelectionStoreAdd(_store: Store, _records: readonly RecordModel[]): void {}
 
-  onSelectionStoreRemove(_store: SelectionStore, records: readonly SelectableRecord[]): void {
+  onSelectionStoreRemove(_store: Store, records: readonly RecordModel[]): void {
     this.deselect(records);
   }
 
@@ -144,5 +138,5 @@ export class Selectable extends options(Evented, {
     this.deselectAll();
   }
 
-  onSelectionStoreUpdate(_store: SelectionStore, _record: SelectableRecord): void {}
+  onSelectionStoreUpdate(_store: Store, _record: RecordModel): void {}
 }

@@ -1,0 +1,71 @@
+import { join } from "node:path";
+import { chromium } from "playwright-core";
+import { expect, test } from "vitest";
+import { findBrowser, root } from "../scripts/install.js";
+import type { Way } from "./list/page";
+
+const ways: readonly Way[] = ["by hand", "the list", "by a library"];
+const rounds = 5;
+const frames = 150;
+/** Pixels per frame: a quick fling. */
+const step = 100;
+
+test("scrolling a list of 10,000 records on a processor six times slower", async () => {
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  const page = await browser.newPage({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
+  await page.setContent("<!doctype html><html><head></head><body></body></html>");
+  for (const { name, text } of await buildPage()) {
+    if (name.endsWith(".css")) await page.addStyleTag({ content: text });
+    else await page.addScriptTag({ content: text });
+  }
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 6 });
+
+  // The ways take turns, so that whatever else the machine does meets them alike.
+  const work = new Map<Way, number[]>(ways.map((way) => [way, []]));
+  for (let round = 0; round < rounds; round++) {
+    for (const way of ways) {
+      const measured = await page.evaluate(
+        ([way, frames, step]) =>
+          (globalThis as unknown as { run(...args: unknown[]): Promise<number[]> }).run(way, frames, step),
+        [way, frames, step] as const,
+      );
+      work.get(way)?.push(...measured);
+    }
+  }
+  await browser.close();
+
+  for (const measured of work.values()) measured.sort((a, b) => a - b);
+  const plain = at(work.get("by hand") as number[], 0.5);
+  for (const way of ways) {
+    const measured = work.get(way) as number[];
+    const quick = measured.filter((duration) => duration < 8).length / measured.length;
+    console.log(
+      `${way.padEnd(13)} ${at(measured, 0.5).toFixed(2)} ms a frame, ${at(measured, 0.95).toFixed(2)} ms at 95%, ` +
+        `${(quick * 100).toFixed(1)}% under 8 ms; ${(at(measured, 0.5) / plain).toFixed(2)} times the rows written by hand`,
+    );
+    expect(measured.length).toBeGreaterThan(frames);
+  }
+});
+
+const at = (sorted: readonly number[], share: number) => sorted[Math.floor(sorted.length * share)] as number;
+
+/** The page's script and styles, made as the client's are. */
+async function buildPage(): Promise<{ name: string; text: string }[]> {
+  const { build } = await import("vite");
+  const lib = { entry: join(root, "bench/list/page.ts"), formats: ["iife" as const], name: "bench" };
+  const result = await build({
+    configFile: false,
+    logLevel: "warn",
+    root,
+    publicDir: false,
+    define: { "process.env.NODE_ENV": '"production"' },
+    build: { write: false, target: "es2022", lib },
+  });
+  const [bundle] = Array.isArray(result) ? result : [result];
+  if (!bundle || !("output" in bundle)) throw new Error("The page was not built");
+  return bundle.output.map((file) => ({
+    name: file.fileName,
+    text: file.type === "chunk" ? file.code : String(file.source),
+  }));
+}

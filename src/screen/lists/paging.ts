@@ -1,0 +1,109 @@
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import type { Store } from "#toolkit/records/store";
+import { Component } from "../component";
+import { spinnerMarkup } from "../masks/spinner";
+import { Plugin } from "../plugin";
+import type { Scroller } from "../scroller";
+
+/** What shows the records of a store and scrolls: a list, a data view. Raises "storechange" and "scrollablechange". */
+export interface Paged extends Component {
+  readonly store: Store | null;
+  readonly scrollable: Scroller | null;
+  addComponentToScroller(component: Component, first?: boolean): void;
+}
+
+/** How far below the part in view the next page is loaded already. */
+const ahead = "600px";
+
+/** Loads the store's next page when the end of a list comes near, or by a tap on the row below the others. */
+@published("Quovane.ListPagingPlugin")
+export class Paging extends options(Plugin, {
+  /** Whether the next page comes by itself. */
+  autoPaging: false,
+  loadMoreText: "",
+  /** Shown below the last record of all. */
+  noMoreRecordsText: "",
+  /** What is shown while a page is being loaded. */
+  loadTpl: `<div class="x-loading-spinner-outer">${spinnerMarkup}</div>`,
+}) {
+  protected component: Paged | null = null;
+  loadMore: Component | null = null;
+  private store: Store | null = null;
+  private sight: IntersectionObserver | null = null;
+  private isLoading = false;
+
+  override init(component: Paged): void {
+    this.component = component;
+    this.loadMore = Component.create({ baseCls: "x-list-paging", hidden: true });
+    this.loadMore.on("destroy", () => this.destroy());
+    this.loadMore.element.on("tap", () => this.loadNextPage());
+    component.addComponentToScroller(this.loadMore);
+    component.on("storechange", this.onStoreChange, this);
+    component.on("scrollablechange", this.watchEnd, this);
+    this.onStoreChange();
+  }
+
+  private onStoreChange(): void {
+    for (const event of pageEvents) this.store?.un(event, this.update, this);
+    this.store = this.component?.store ?? null;
+    for (const event of pageEvents) this.store?.on(event, this.update, this);
+    this.update();
+  }
+
+  /** Whether the store promises records beyond those it holds. */
+  hasMore(): boolean {
+    return this.store !== null && this.store.getTotalCount() > this.store.getCount();
+  }
+
+  /** Shows how things stand below the last row. */
+  update(): void {
+    if (!this.loadMore || this.loadMore.isDestroyed) return;
+    const markup = this.isLoading ? this.loadTpl : this.hasMore() ? this.loadMoreText : this.noMoreRecordsText;
+    this.loadMore.setConfig({ html: markup, hidden: !markup });
+    this.watchEnd();
+  }
+
+  hideLoadMore(): void {
+    this.loadMore?.setConfig({ hidden: true });
+  }
+
+  /** Waits for the end to come near; a new watch answers at once where it is near already. */
+  private watchEnd(): void {
+    this.sight?.disconnect();
+    const scroller = this.component?.scrollable;
+    if (!this.autoPaging || !this.loadMore || !scroller || this.isLoading || !this.hasMore()) return;
+    this.sight = new IntersectionObserver(
+      (entries) => {
+        if (entries.at(-1)?.isIntersecting) this.loadNextPage();
+      },
+      { root: scroller.element.dom, rootMargin: `0px 0px ${ahead} 0px` },
+    );
+    this.sight.observe(this.loadMore.element.dom);
+  }
+
+  loadNextPage(): void {
+    if (this.isLoading || !this.store || !this.hasMore()) return;
+    this.isLoading = true;
+    this.update();
+    this.store.nextPage({
+      addRecords: true,
+      callback: () => {
+        this.isLoading = false;
+        this.update();
+      },
+    });
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    super.destroy();
+    this.sight?.disconnect();
+    for (const event of pageEvents) this.store?.un(event, this.update, this);
+    this.component?.un("storechange", this.onStoreChange, this);
+    this.component?.un("scrollablechange", this.watchEnd, this);
+    this.loadMore?.destroy();
+  }
+}
+
+const pageEvents = ["load", "clear"];

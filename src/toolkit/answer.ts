@@ -16,10 +16,6 @@ export function endSilently(): never {
   throw new Silence("ended without an answer");
 }
 
-export function isSilence(error: unknown): boolean {
-  return error instanceof Silence;
-}
-
 let asFailure = (error: unknown): unknown => error;
 
 /** Says what a caller's `failure` gets for an error of the work; the failures of our system do that later. */
@@ -40,7 +36,7 @@ export function answer<Results extends unknown[] | []>(
     run(answers.callback, answers.scope, results);
   };
   const fail = (error: unknown) => {
-    if (isSilence(error)) return;
+    if (error instanceof Silence) return;
     if (!answers.failure && !answers.callback) environment.reportUncaught(error);
     if (answers.failure) run(answers.failure, answers.scope, [asFailure(error)]);
     run(answers.callback, answers.scope, []);
@@ -52,8 +48,13 @@ export function answer<Results extends unknown[] | []>(
     fail(error);
     return;
   }
-  if (outcome instanceof Promise) outcome.then(succeed, fail);
+  if (isPromise(outcome)) outcome.then(succeed, fail);
   else succeed(outcome);
+}
+
+/** True for promises of another script context too. */
+function isPromise<T>(value: Promise<T> | T): value is Promise<T> {
+  return typeof (value as Promise<T> | undefined)?.then === "function";
 }
 
 /** Calls a callback on its scope; what it throws is reported as uncaught. */

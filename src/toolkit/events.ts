@@ -22,6 +22,10 @@ interface Listener {
 /** Event names to handlers, with the object on which they run under `scope`. */
 export type Listeners = { scope?: unknown } & Record<string, unknown>;
 
+function isSame(listener: Listener, handler: Handler | string, scope: unknown): boolean {
+  return listener.handler === handler && (listener.scope ?? null) === (scope ?? null);
+}
+
 /** An object that raises events. */
 @published("Quovane.Evented")
 export class Evented extends Base {
@@ -38,8 +42,8 @@ export class Evented extends Base {
   on(name: string, handler: Handler | string, scope?: unknown, options: ListenerOptions = {}): this {
     this.$listeners ??= new Map();
     const listeners = this.$listeners.get(name) ?? [];
-    const isKnown = listeners.some((known) => known.handler === handler && known.scope === scope);
-    if (!isKnown) this.$listeners.set(name, [...listeners, { handler, scope, options, removed: false }]);
+    if (!listeners.some((known) => isSame(known, handler, scope)))
+      this.$listeners.set(name, [...listeners, { handler, scope, options, removed: false }]);
     return this;
   }
 
@@ -58,7 +62,7 @@ export class Evented extends Base {
   un(name: string, handler: Handler | string, scope?: unknown): this {
     const listeners = this.$listeners?.get(name) ?? [];
     for (const listener of listeners) {
-      if (listener.handler === handler && listener.scope === scope) this.drop(name, listener);
+      if (isSame(listener, handler, scope)) this.drop(name, listener);
     }
     return this;
   }
@@ -119,13 +123,13 @@ export class Evented extends Base {
 
   /** Holds events back until `resumeEvents`. */
   suspendEvents(): void {
-    this.$suspensions++;
+    this.$suspensions = (this.$suspensions ?? 0) + 1;
     this.$suspended ??= [];
   }
 
   /** Raises the events held back, or drops them. */
   resumeEvents(discard = false): void {
-    if (this.$suspensions === 0 || --this.$suspensions > 0) return;
+    if (!this.$suspensions || --this.$suspensions > 0) return;
     const events = this.$suspended ?? [];
     this.$suspended = null;
     if (!discard) for (const [name, args] of events) this.fire(name, ...args);

@@ -104,6 +104,8 @@ describe("a class written in a module and one defined by a script", () => {
       (panel as Script).setSize("refuse").setSize("7");
       expect(panel.steps.at(-1)).toBe("size 5>7");
     }
+    const Unpublished: Script = class extends cls {};
+    expect(new Unpublished({ size: "5" }).size).toBe(5);
   });
 
   test("statics: own ones are absent below, inherited ones are read until written", () => {
@@ -177,8 +179,27 @@ test("a singleton takes the place of its namespace, and can be given more operat
   expect(Quovane.testcore).toBe(core);
   expect(Quovane.testcore.Info).toBe(Info);
   expect(Quovane.TestCore.name()).toBe("core");
-  addOperations(core, { name: () => "more", extra: () => 1 });
-  expect([Quovane.testcore.name(), Quovane.testcore.extra()]).toEqual(["more", 1]);
+  for (const more of ["!", "?"]) {
+    addOperations(core, {
+      name() {
+        return `${(this as Script).callBase()}${more}`;
+      },
+    });
+  }
+  expect(Quovane.testcore.name()).toBe("core!?");
+  const Other = define("Quovane.testother", { extend: "Quovane.testcore", singleton: true }) as Script;
+  expect([Other.name(), Other.Info]).toEqual(["core", undefined]);
+});
+
+test("a class stands below another one's name, whichever was there first; a class defined again replaces the other", () => {
+  const Page = define("Quovane.testpage", {});
+  for (const name of ["testpage.View", "testlist.View"]) define(`Quovane.${name}`, {});
+  define("Quovane.testlist", { extend: Page });
+  expect(Quovane.testpage.View).toBe(find("Quovane.testpage.View"));
+  expect(Quovane.testlist.View).toBe(find("Quovane.testlist.View"));
+  const List = define("Quovane.testlist", { extend: Page });
+  expect(publishedSubclasses(Page)).toEqual([List]);
+  expect(Quovane.testlist.View).toBe(find("Quovane.testlist.View"));
 });
 
 test("mixins bring their operations and options", () => {
@@ -190,12 +211,25 @@ test("mixins bring their operations and options", () => {
   class Box extends mix(Base, Sized) {}
   expect(Box.create({ width: 4 }).double()).toBe(8);
   const Scripted = define("Quovane.test.Mixed", {
-    mixins: [Sized],
+    mixins: [Sized, define("Quovane.test.Unit", { options: { unit: "px" }, getUnit: () => "own" })],
     double: function () {
       return this.callBase() + 1;
     },
   });
-  expect((Scripted as Script).create().double()).toBe(7);
+  const mixed = (Scripted as Script).create();
+  expect([mixed.double(), mixed.unit]).toEqual([7, "own"]);
+});
+
+test("a mixin never hides what its class does at the end of an object", () => {
+  const ended = vi.fn();
+  const ending = { destroy: () => ended() };
+  const Raising = define("Quovane.test.Raising", { extend: Evented, mixins: [Evented], ...ending }) as Script;
+  const Again = define("Quovane.test.RaisingAgain", { extend: Raising, mixins: [Evented] }) as Script;
+  Again.create().destroy();
+  expect(ended).toHaveBeenCalledOnce();
+  expect(() =>
+    define("Quovane.test.Lost", { extend: define("Quovane.test.Ending", ending), mixins: [Evented] }),
+  ).toThrow('Evented can\'t be mixed in: its "destroy" would hide');
 });
 
 test("what an object owns is given back once, last taken first", () => {

@@ -61,8 +61,10 @@ export function define(name: string, definition: Definition): AnyClass {
   return cls;
 }
 
+/** A class by its name or itself; the name of a singleton stands for its class. */
 function resolve(cls: string | AnyClass, user: string): AnyClass {
-  const found = typeof cls === "string" ? find(cls) : cls;
+  const published = typeof cls === "string" ? find<AnyClass | Base>(cls) : cls;
+  const found = published instanceof Base ? published.self : published;
   if (typeof found !== "function") throw new TypeError(`${user} needs the class "${cls}", which doesn't exist`);
   return found;
 }
@@ -112,10 +114,11 @@ function withBase(home: object, key: string, operation: Operation): Operation {
     };
   }
   if (!/\bcallBase\b/.test(Function.prototype.toString.call(operation))) return operation;
+  const replaced = Object.getOwnPropertyDescriptor(home, key)?.value;
   return function (this: Record<string, unknown>, ...args: unknown[]) {
     const outer = Object.getOwnPropertyDescriptor(this, "callBase");
     const callBase = (...given: unknown[]) => {
-      const overridden = Object.getPrototypeOf(home)[key];
+      const overridden = replaced ?? Object.getPrototypeOf(home)[key];
       return typeof overridden === "function" ? overridden.apply(this, given) : undefined;
     };
     Object.defineProperty(this, "callBase", { value: callBase, configurable: true, writable: true });

@@ -6,7 +6,13 @@ type Both<M extends readonly AnyClass[]> = M extends readonly [infer First, ...i
   ? Instance<First> & Both<Rest>
   : unknown;
 
-/** Makes a base class that also has the operations of the mixins: `class Filter extends mix(Base, Cloneable)`. */
+/** What each class hands on to its base, which a mixin's operation of that name wouldn't reach. */
+const handedOn = ["construct", "initConfig", "destroy"] as const;
+
+/**
+ * Makes a base class that also has the operations of the mixins: `class Filter extends mix(Base, Cloneable)`. Their fields
+ * aren't set: a mixin declares them, and its operations make them when they are needed.
+ */
 export function mix<B extends AnyClass, M extends readonly AnyClass[]>(
   base: B,
   ...mixins: M
@@ -14,20 +20,26 @@ export function mix<B extends AnyClass, M extends readonly AnyClass[]>(
 ): B & (new (...bare: any[]) => Both<M>) {
   const Layer = class extends base {};
   Object.defineProperty(Layer, "name", { value: base.name });
-  for (const mixin of mixins) mixInto(Layer.prototype, mixin);
+  for (const mixin of mixins) if (!(base.prototype instanceof mixin) && base !== mixin) mixInto(Layer.prototype, mixin);
   // biome-ignore lint/suspicious/noExplicitAny: the mixed type is built above
   return Layer as any;
 }
 
 /** Copies the operations and options of a mixin, its bases' included, to a prototype; what that has of its own stays. */
-export function mixInto(prototype: object, mixin: AnyClass): void {
+function mixInto(prototype: Base, mixin: AnyClass): void {
+  const lost = handedOn.find(
+    (key) => mixin.prototype[key] !== Base.prototype[key] && prototype[key] !== Base.prototype[key],
+  );
+  if (lost)
+    throw new TypeError(`${mixin.name} can't be mixed in: its "${lost}" would hide that of the class; extend it`);
   for (let from = mixin.prototype; from && from !== Base.prototype && from !== Object.prototype; ) {
-    const table = declaredOptions(from);
-    if (table) declareOptions(prototype, table);
     for (const key of Reflect.ownKeys(from)) {
       if (key === "constructor" || Object.hasOwn(prototype, key)) continue;
       Object.defineProperty(prototype, key, Object.getOwnPropertyDescriptor(from, key) as PropertyDescriptor);
     }
+    // Last, since options bring the getters and setters that a mixin doesn't have itself.
+    const table = declaredOptions(from);
+    if (table) declareOptions(prototype, table);
     from = Object.getPrototypeOf(from);
   }
 }

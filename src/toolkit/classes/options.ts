@@ -250,7 +250,3 @@ export function currentConfig(object: Base): Record<string, unknown> {
   for (const { name, getter } of planOf(object).entries.values()) config[name] = (object as Dynamic)[getter]();
   return config;
 }
-
-export function hasOption(object: Base, name: string): boolean {
-  return planOf(object).entries.has(name);
-}

@@ -28,7 +28,7 @@ export function constructible<C extends AnyClass>(cls: C): C {
     // biome-ignore lint/suspicious/noExplicitAny: the form that TypeScript asks of a class to mix in
     constructor(...args: any[]) {
       super(Bare);
-      if (new.target !== Open || args[0] === Bare) return;
+      if (args[0] === Bare) return;
       const [config = {}, ...further] = args;
       (this as unknown as { construct(...args: unknown[]): void }).construct(config ?? {}, ...further);
     }

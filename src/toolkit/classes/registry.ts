@@ -34,6 +34,9 @@ export interface Names {
 
 /** Enters a class under its names; a taken name goes to the new class. */
 export function register(cls: AnyClass, name: string, names: Names): void {
+  const replaced = byName.get(name) as AnyClass | undefined;
+  if (replaced && records.get(replaced)?.name === name)
+    subclasses.get(publishedBase(replaced) ?? root)?.delete(replaced);
   describe(cls, name, names);
   if (names.type) byType.set(names.type, cls);
   enter(cls, [name, ...(names.also ?? [])]);
@@ -86,7 +89,9 @@ function place(path: string[], value: Published): void {
 /** A class or singleton takes the place of a namespace: what was published below it stays below it. */
 function keepNodesBelow(present: Record<string, unknown>, value: Record<string, unknown>): void {
   for (const [key, below] of Object.entries(present)) {
-    if (isNode(below) && nodes.has(below) && !(key in value)) value[key] = below;
+    const taken = value[key];
+    const isInherited = isNode(taken) && nodes.has(taken) && !Object.hasOwn(value, key);
+    if (isNode(below) && nodes.has(below) && (taken === undefined || isInherited)) value[key] = below;
   }
 }
 

@@ -22,7 +22,7 @@ export class KeyedCollection<T = unknown> extends Evented {
   add(key: string | number, item: T): T;
   add(item: T): T;
   add(...given: [string | number, T] | [T]): T {
-    const [key, item] = given.length === 2 ? given : [this.keyOf(given[0]), given[0]];
+    const [key = null, item] = given.length === 2 ? given : [this.keyOf(given[0]), given[0]];
     const present = this.placeOf(key);
     if (present < 0) return this.insertAt(this.items.length, key, item);
     this.items[present] = item;
@@ -38,7 +38,7 @@ export class KeyedCollection<T = unknown> extends Evented {
   insert(index: number, key: string | number, item: T): T;
   insert(index: number, item: T): T;
   insert(index: number, ...given: [string | number, T] | [T]): T {
-    const [key, item] = given.length === 2 ? given : [this.keyOf(given[0]), given[0]];
+    const [key = null, item] = given.length === 2 ? given : [this.keyOf(given[0]), given[0]];
     const present = this.placeOf(key);
     if (present >= 0) this.removeAt(present);
     return this.insertAt(index, key, item);

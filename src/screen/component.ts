@@ -2,6 +2,7 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
+import { isPlainObject } from "#toolkit/objects";
 import { encodeText } from "#toolkit/text/html";
 import { alignedPlace } from "./alignment";
 import { type AnimationSetting, animationOption, ScreenAnimation } from "./animations";
@@ -421,8 +422,9 @@ export class Component extends options(Evented, {
   }
 }
 
+/** The animation given for one time, where there is one, else the component's own; false and null stand for none. */
 function chooseAnimation(given: unknown, own: ScreenAnimation | null, out: boolean): ScreenAnimation | null {
   if (given === false || given === null) return null;
-  const isSetting = given === true || typeof given === "string" || typeof given === "object";
-  return isSetting ? (ScreenAnimation.from(given as AnimationSetting, { out }) ?? own) : own;
+  const isSetting = typeof given === "string" || isPlainObject(given) || given instanceof ScreenAnimation;
+  return isSetting ? ScreenAnimation.from(given as AnimationSetting, { out }) : own;
 }

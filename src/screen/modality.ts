@@ -8,8 +8,11 @@ function change(element: Element, by: number): void {
   element.toggleAttribute("inert", count > 0);
 }
 
-/** What stays usable beside a modal component: masks, its own veil, and elements that say so. */
-const beside = ".x-mask, [data-beside-modal]";
+/**
+ * What stays usable beside a modal component: masks, its own veil, elements that say so, and what is hidden now, since it
+ * will lie over this one when it is shown.
+ */
+const beside = ".x-mask, [hidden], [data-beside-modal]";
 
 /**
  * Makes everything but a modal component unreachable for fingers, keys and screen readers, and moves the focus into it.

@@ -1,9 +1,12 @@
 import { system } from "#core/platform/system";
 import { options } from "#toolkit/classes/options";
 import { singleton } from "#toolkit/classes/publish";
+import { Delay } from "#toolkit/timers";
 import { Container } from "./container";
 import { keyboard } from "./keyboard";
 import { type Orientation, orientationOf } from "./orientation";
+
+const turnTime = 200;
 
 interface TurningWindow {
   /** Degrees; only where the web view reports turns of the device. */
@@ -22,8 +25,10 @@ class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport
     document.body.append(this.element.dom);
     this.orientation = this.measureOrientation();
     this.on("resize", this.onResize, this, { order: "before" });
-    screen.orientation?.addEventListener("change", () => this.checkOrientation());
-    addEventListener("orientationchange", () => this.checkOrientation());
+    // The new size may come after this, and brings the news itself.
+    const later = new Delay(() => this.checkOrientation());
+    screen.orientation?.addEventListener("change", () => later.start(turnTime));
+    addEventListener("orientationchange", () => later.start(turnTime));
   }
 
   getOrientation(): Orientation {

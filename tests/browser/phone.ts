@@ -33,12 +33,13 @@ export class Phone {
   async open(file = "MobileMainPage.html", query = this.options.query ?? ""): Promise<Page> {
     browser ??= await chromium.launch({ executablePath: findBrowser() });
     if (!this.context) {
+      const mobile = this.options.size === "tablet" ? "" : "Mobile ";
       this.context = await browser.newContext({
         viewport: sizes[this.options.size ?? "phone"],
         hasTouch: true,
         isMobile: true,
         deviceScaleFactor: 2,
-        userAgent: "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/120.0.0.0 Mobile Safari/537.36",
+        userAgent: `Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/120.0.0.0 ${mobile}Safari/537.36`,
       });
       contexts.push(this.context);
     }

@@ -205,6 +205,18 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
   expect(steps).toEqual(["", "", "-1px", "0px"]);
 });
 
+test("the viewport tells when the device is turned, and closes the keyboard before", async () => {
+  await page.evaluate(() => {
+    const { viewport, steps, QVSoftKeyBoard } = globalThis as Script;
+    QVSoftKeyBoard.hide = () => steps.push("closed");
+    viewport.on("orientationchange", (_: Script, ...facts: unknown[]) => steps.push(facts.slice(0, 2)));
+    dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight: 200 }));
+  });
+  await page.setViewportSize({ width: 740, height: 360 });
+  await expect.poll(() => page.evaluate("steps")).toEqual(["closed", ["landscape", 740]]);
+  await page.setViewportSize({ width: 360, height: 740 });
+});
+
 test("nothing bars anybody from a page with its bar and buttons", async () => {
   expect(await findBarriers(page, "#gallery-page")).toEqual([]);
 });

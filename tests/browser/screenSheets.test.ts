@@ -160,6 +160,34 @@ describe("message box", () => {
   });
 });
 
+test("a message over a picker can be answered, and the picker after it", async () => {
+  await page.evaluate(() => (globalThis as Script).Quovane.MessageBox.showMessage("Before").hide());
+  await button("Picker").tap();
+  await page.waitForTimeout(400);
+  await page.evaluate(() => (globalThis as Script).Quovane.MessageBox.showMessage("Over it"));
+  await button("ok").tap();
+  await button("Clear").tap();
+  await expect.poll(() => page.locator("[role=dialog]:not([hidden])").count()).toBe(0);
+});
+
+test("on a tablet, what a picker's class wants there decides over its caller", async () => {
+  const tablet = new Phone({ size: "tablet" });
+  const sizes = await (await tablet.open("gallery.html#screen")).evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const config = { width: 1, height: 1, tabletConfig: { width: 2, height: 2 } };
+    Quovane.define("Quovane.OwnPicker", { extend: "Quovane.Picker", options: { tabletConfig: { height: 3 } } });
+    return ["Picker", "OwnPicker"].map((name) => {
+      const { width, height } = new Quovane[name](config);
+      return [width, height];
+    });
+  });
+  expect(sizes).toEqual([
+    [2, 2],
+    [2, 3],
+  ]);
+  await tablet.close();
+});
+
 test.each(["Confirmation", "Picker", "Full-screen picker"])("nothing bars anybody from the %s", async (name) => {
   await button(name).tap();
   await page.waitForTimeout(500);

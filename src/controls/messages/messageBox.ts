@@ -52,12 +52,11 @@ class MessageBox extends Base {
   }
 
   show(config: MessageConfig, hideCallback?: Callback): Box {
-    config.showAnimation = config.hideAnimation = null;
-    if (config.htmlEncode !== false) config.message = encodeText(config.message);
+    const { htmlEncode, ...given } = config;
+    const message = htmlEncode === false ? given.message : encodeText(given.message);
     const box = this.getBox();
     if (hideCallback) box.on("hide", hideCallback, box, { single: true });
-    const { htmlEncode: _, ...shown } = config;
-    return box.show(shown);
+    return box.show({ ...given, message, showAnimation: null, hideAnimation: null });
   }
 
   /** Shows why something failed, with a button to report it where that helps. */

@@ -1,3 +1,4 @@
+import { system } from "#core/platform/system";
 import { ScreenAnimation } from "../animations";
 import type { Direction } from "../gestures";
 
@@ -40,11 +41,12 @@ export class CardChange {
   run(incoming: HTMLElement, outgoing: HTMLElement | null, settings: object): void {
     const { direction = "left", reverse, ...rest } = settings as { direction?: Direction; reverse?: boolean };
     const way = reverse ? opposite[direction] : direction;
+    const easing = system.name === "iOS" ? { easing: "cubic-bezier(1,0,0,0)" } : {};
     const moving: [HTMLElement, boolean][] = [[incoming, false]];
     if (outgoing) moving.push([outgoing, true]);
     this.left = moving.length;
     for (const [element, out] of moving) {
-      const part = ScreenAnimation.create({ ...rest, direction: way, out });
+      const part = ScreenAnimation.create({ ...easing, ...rest, direction: way, out });
       this.parts.push(part);
       part.run(element, () => this.finishPart());
     }

@@ -109,16 +109,18 @@ test("back presses within 500 ms count once; one under the busy mask is dropped 
   manager.destroy();
 });
 
-test("in a browser a route changes the fragment once, and the browser's back button goes back", async () => {
+test("in a browser each route changes the fragment once, and the browser's back button goes back", () => {
   const manager = WebKitRouterManager.create();
   router.initialize(manager);
   const change = () => events.dispatchEvent(new Event("hashchange"));
-  router.route("test page", list, []);
-  change();
-  router.route("test page", record, []);
+  const opening = { load: () => router.route("test page", record, []) };
+  router.route("test page", opening, []);
+  const broken = { load: () => expect.fail("broken") };
+  expect(() => router.route("test page", broken, [])).toThrow("broken");
+  for (let event = 0; event < 3; event++) change();
+  expect(manager.history.getLength()).toBe(3);
   change();
   expect(manager.history.getLength()).toBe(2);
-  change();
-  expect(manager.history.getLength()).toBe(1);
   manager.destroy();
+  expect(clock.pending).toBe(0);
 });

@@ -36,12 +36,17 @@ const backPause = 500;
 @published("Quovane.BaseRouterManager")
 export class BaseRouterManager extends Base {
   /** One table for all managers. */
-  static readonly routes = new Map<string, Route>();
+  static readonly routes: Record<string, Route> = Object.create(null);
   readonly history = HistoryState.create();
   isBackLocked = false;
   private readonly backDelay = new Delay(() => {});
 
-  get routes(): Map<string, Route> {
+  override construct(config: Record<string, unknown>): void {
+    super.construct(config);
+    this.own(() => this.backDelay.cancel());
+  }
+
+  get routes(): Record<string, Route> {
     return BaseRouterManager.routes;
   }
 
@@ -51,21 +56,21 @@ export class BaseRouterManager extends Base {
   }
 
   add(name: string, route: Route): void {
-    this.routes.set(name, route);
+    this.routes[name] = route;
   }
 
   hasRoute(name: string): boolean {
-    return this.routes.has(name);
+    return name in this.routes;
   }
 
   createState(name: string, scope: object, args: readonly unknown[], config: RouteConfig = {}): State {
     const ignoreBack =
-      typeof config.ignoreBack === "boolean" ? config.ignoreBack : (this.routes.get(name)?.ignoreBackDefault ?? false);
+      typeof config.ignoreBack === "boolean" ? config.ignoreBack : (this.routes[name]?.ignoreBackDefault ?? false);
     return { name, args: args ?? [], scope, ignoreBack };
   }
 
   callStateOperation(operation: RouterStateOperation, state: State | undefined): void {
-    const handler = state && this.routes.get(state.name)?.handlers[operation];
+    const handler = state && this.routes[state.name]?.handlers[operation];
     if (!handler) return;
     const method = (state.scope as Record<string, unknown>)[handler];
     if (typeof method === "function") method.apply(state.scope, state.args);
@@ -138,7 +143,13 @@ export class HybridRouterManager extends BaseRouterManager {
 /** In a browser every route is an entry of the browser's history, and its back button goes back. */
 @published("Quovane.WebKitRouterManager")
 export class WebKitRouterManager extends BaseRouterManager {
-  private isForward = false;
+  /** Fragments written here whose events are still to come. */
+  private ownChanges = 0;
+
+  /** Whether the next change of the fragment is one of a route, not of the browser's buttons. */
+  get isForward(): boolean {
+    return this.ownChanges > 0;
+  }
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
@@ -149,13 +160,16 @@ export class WebKitRouterManager extends BaseRouterManager {
   }
 
   override route(name: string, scope: object, args: readonly unknown[], config?: RouteConfig): void {
-    this.isForward = true;
-    super.route(name, scope, args, config);
-    environment.setFragment(String(new Uint32Array(environment.randomBytes(new Uint8Array(4)).buffer)[0]));
+    try {
+      super.route(name, scope, args, config);
+    } finally {
+      this.ownChanges++;
+      environment.setFragment(String(new Uint32Array(environment.randomBytes(new Uint8Array(4)).buffer)[0]));
+    }
   }
 
   onHashChange(): void {
-    if (this.isForward) this.isForward = false;
+    if (this.isForward) this.ownChanges--;
     else this.onEventBack();
   }
 }

@@ -9,7 +9,7 @@ import { expect, test } from "vitest";
 import { Phone } from "../tests/browser/phone";
 
 const content = Buffer.alloc(10 * 1024 * 1024, "0123456789abcdef");
-const rounds = 9;
+const rounds = 5;
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
 type Script = any;

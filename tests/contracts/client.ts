@@ -1,3 +1,4 @@
+import type { Environment } from "#toolkit/environment";
 import { Controls } from "../../dev/host/controls";
 import { readTexts } from "../../scripts/resources.js";
 import { ScriptContext, testDevice } from "../scriptContext";
@@ -19,12 +20,12 @@ export interface Client {
 export type Variant = "native" | "browser";
 
 /** The client in Node.js. */
-export async function scriptClient(variant: Variant): Promise<Client> {
+export async function scriptClient(variant: Variant, environment: Partial<Environment> = {}): Promise<Client> {
   const device = testDevice();
   const controls = new Controls(device) as unknown as Record<string, (...args: unknown[]) => unknown>;
   const address = `http://127.0.0.1/test/MobileMainPage.html${variant === "browser" ? "?platform=webkit" : ""}`;
   const start = async () => {
-    const context = await ScriptContext.start(device, { environment: { address } });
+    const context = await ScriptContext.start(device, { environment: { address, ...environment } });
     Object.assign(context.Quovane.LS, readTexts("en-GB"));
     return context;
   };

@@ -2,7 +2,8 @@ import { mkdirSync, readdirSync, rmdirSync, rmSync, statSync, unlinkSync, writeF
 import { cp } from "node:fs/promises";
 import { sep } from "node:path";
 import type { Page } from "../device";
-import { asFileError, fileError, isFileSystem, locate, type Place } from "../files/paths";
+import { decoded, partAddress } from "../files/addresses";
+import { asFileError, fileError, locate, type Place } from "../files/paths";
 import { replace, takePlace } from "../files/replace";
 import { releaseDatabase } from "./database";
 import type { Service } from "./service";
@@ -117,11 +118,9 @@ const actions: Service = {
     return entry(findExisting(page, type, path));
   },
 
-  /** Finds the entry of a local address, "files/persistent/…", also in the form with a scheme that Android uses. */
+  /** Finds the entry of a local address, which comes encoded. */
   resolve(page, address: string) {
-    const [, type, path = ""] =
-      /^(?:.*?\/)?files\/(persistent|temporary)(\/.*)?$/.exec(decodeURIComponent(address)) ?? [];
-    if (!isFileSystem(type)) throw fileError("bad name");
+    const { type, path } = partAddress(decoded(address));
     return entry(find(page, type, path));
   },
 

@@ -1,4 +1,6 @@
+import { readdirSync } from "node:fs";
 import type { Page } from "../device";
+import { locate } from "../files/paths";
 import { repeats, type Service } from "./service";
 
 const nothing = undefined;
@@ -13,7 +15,7 @@ const answers: Record<string, Record<string, unknown>> = {
   QVNativeUtils: {
     log: nothing,
     hasNetworkConnection: (page: Page) => page.device.settings.connection !== "none",
-    getCertificatePaths: [],
+    getCertificatePaths: certificates,
     getDisplayCutout: { hasCutout: false },
     clearFeaturesCache: nothing,
     clearApplicationData: nothing,
@@ -62,6 +64,12 @@ const answers: Record<string, Record<string, unknown>> = {
   },
   QVApplication: { exit: nothing, hideSplashScreen: nothing, openAddress: nothing },
 };
+
+/** The certificates that lie in a folder. */
+function certificates({ device }: Page, folder: string): string[] {
+  const { file, stats } = locate(device, "persistent", folder);
+  return stats?.isDirectory() ? readdirSync(file).filter((name) => /\.(pfx|p12|cer|crt|pem)$/i.test(name)) : [];
+}
 
 /** Something of the phone's own covers the application for a moment. */
 function covering({ device }: Page): void {

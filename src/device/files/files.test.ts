@@ -1,5 +1,19 @@
-import { scriptClient } from "../../../tests/contracts/client";
+import { expect, test } from "vitest";
+import { type Script, scriptClient } from "../../../tests/contracts/client";
 import { fileContract } from "../../../tests/contracts/files";
 
 fileContract("in the native shell", "native", () => scriptClient("native"));
 fileContract("in a browser", "browser", () => scriptClient("browser"));
+
+test("on iOS the device's backups leave out every file that the client makes", async () => {
+  const client = await scriptClient("native", { userAgent: "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)" });
+  await client.run(async () => {
+    const { File } = (globalThis as Script).Quovane;
+    await File.create({ name: "made.txt" });
+    await new Promise((success, failure) => File.makeNonSyncable({ name: "made.txt", success, failure }));
+  });
+  const calls = await client.control<{ args: unknown[] }[]>("calls", "QVFileSystem", "setMetadata");
+  const marked = ["persistent", "/made.txt", { "com.apple.MobileBackup": 1 }];
+  expect(calls.map(({ args }) => args)).toEqual([marked, marked]);
+  await client.close();
+});

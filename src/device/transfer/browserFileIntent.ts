@@ -10,7 +10,7 @@ import type { OpenFileConfig } from "./fileIntent";
 class WebKitFileIntentManager extends Base {
   open(config: OpenFileConfig): void {
     answer(config, async () => {
-      const name = decodeURIComponent(toRelativeUrl(config.path));
+      const name = decoded(toRelativeUrl(config.path));
       const content = await promised<ArrayBuffer>((answers) => File.readToEnd({ name, isBinary: true, ...answers }));
       const address = URL.createObjectURL(new Blob([content], { type: "application/octet-stream" }));
       const link = document.createElement("a");
@@ -20,6 +20,15 @@ class WebKitFileIntentManager extends Base {
       URL.revokeObjectURL(address);
       return [];
     });
+  }
+}
+
+/** A "%" that encodes nothing stands for itself. */
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
   }
 }
 

@@ -1,70 +1,82 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
-import { dirname, join, relative, resolve } from "node:path";
+import { readdirSync, readFileSync } from "node:fs";
+import { dirname, join, relative, resolve, sep } from "node:path";
 import { fileURLToPath } from "node:url";
 import { rooms } from "./rooms.js";
 
-const importing = /^\s*(?:import|export)\s+(type\s+)?(?:[^"';]*?\sfrom\s+)?["']([.#][^"']*)["']/gm;
+/** `import … from "…"`, `export … from "…"` and `import "…"`, also over several lines. */
+const statement = /^\s*(?:import|export)\b\s*(type\b(?!\s+from\b)\s*)?(?:[^"';()]*?\bfrom\s*)?["']([^"']+)["']/gm;
+/** `import("…")`, as a value or a type, and each pattern of `import.meta.glob("…")`: neither runs when a module is loaded. */
+const call = /\bimport(?:\.meta\.glob(?:<[^>]*>)?)?\(\s*(\[[^\]]*\]|["'`][^"'`]*["'`])/g;
 
 /**
- * Finds imports that go up and modules that import each other in a circle.
+ * Finds imports that go up or out of `src`, and modules that import each other in a circle.
  * @param {string} root the project's folder
  * @returns {string[]} a sentence for each mistake
  */
 export function checkLayers(root) {
   const source = join(root, "src");
-  /** @type {Map<string, string[]>} */
-  const imports = new Map();
-  /** @type {string[]} */
-  const mistakes = [];
-  for (const name of readdirSync(source, { recursive: true, encoding: "utf8" })) {
-    if (!/\.tsx?$/.test(name) || name.endsWith(".d.ts")) continue;
-    const file = join(source, name);
-    const isTest = /\.test\.ts$|(^|\/)tests\//.test(name);
+  /** The modules by path, each with those that are loaded before it. @type {Map<string, string[]>} */
+  const modules = new Map();
+  const entries = readdirSync(source, { recursive: true, withFileTypes: true });
+  for (const entry of entries) {
+    if (entry.isFile() && /(?<!\.d)\.tsx?$/.test(entry.name)) modules.set(join(entry.parentPath, entry.name), []);
+  }
+  /** @type {Set<string>} */
+  const mistakes = new Set();
+  for (const [file, needed] of modules) {
+    const name = relative(root, file);
     const room = roomOf(source, file);
-    /** @type {string[]} */
-    const needed = [];
-    for (const [, isType, path = ""] of readFileSync(file, "utf8").matchAll(importing)) {
-      const target = targetOf(source, file, path);
-      if (!target) continue;
-      const other = roomOf(source, target);
-      if (!isTest && rank(other) > rank(room)) {
-        mistakes.push(
-          `${relative(root, file)} (room "${room}") imports "${path}" from the higher room "${other}": reach it at call ` +
+    if (!rooms.includes(room)) {
+      mistakes.add(`src/${room} is no known room: add it to scripts/rooms.js in its place, or move its files.`);
+      continue;
+    }
+    const isTest = /\.test\.tsx?$/.test(file) || relative(source, file).split(sep).includes("tests");
+    for (const { path, isLoaded } of importsOf(readFileSync(file, "utf8"))) {
+      const target = path.startsWith("#") ? join(source, path.slice(1)) : resolve(dirname(file), path);
+      const found = [target, `${target}.ts`, `${target}.tsx`, join(target, "index.ts"), target.replace(/\.js$/, ".ts")];
+      const module = found.find((path) => modules.has(path));
+      if (module && isLoaded) needed.push(module);
+      if (isTest || path.endsWith(".json")) continue;
+      const other = roomOf(source, module ?? target);
+      if (other === "..") {
+        mistakes.add(`${name} imports "${path}" from outside of src: move what it needs into a room of src.`);
+      } else if (rank(other) > rank(room)) {
+        mistakes.add(
+          `${name} (room "${room}") imports "${path}" from the higher room "${other}": reach it at call ` +
             "time by its published name with service(), or move the code to the room where it belongs.",
         );
       }
-      if (!isType) needed.push(target);
     }
-    imports.set(file, needed);
   }
-  for (const circle of findCircles(imports)) {
+  for (const circle of findCircles(modules)) {
     const files = circle.map((file) => relative(source, file)).join(" -> ");
-    mistakes.push(
-      `These modules import each other in a circle: ${files}. Move what they share to a module of its own.`,
-    );
+    mistakes.add(`These modules import each other in a circle: ${files}. Move what they share to a module of its own.`);
   }
-  return mistakes;
+  return [...mistakes];
 }
 
-/** @param {string} source @param {string} file */
-function roomOf(source, file) {
-  const path = relative(source, file).split(/[\\/]/);
-  return path.length > 1 ? (path[0] ?? "") : "shell";
+/**
+ * The project's own files that a module names, and whether they are loaded before it.
+ * @param {string} text
+ */
+function importsOf(text) {
+  const stated = [...text.matchAll(statement)].map(([, type, path = ""]) => ({ path, isLoaded: !type }));
+  const called = [...text.matchAll(call)].flatMap(([, paths = ""]) =>
+    [...paths.matchAll(/["'`]([^"'`]*)["'`]/g)].map(([, path = ""]) => ({ path, isLoaded: false })),
+  );
+  return [...stated, ...called].filter(({ path }) => /^[.#]/.test(path));
 }
 
-/** @param {string} room */
+/** A pattern that names no single room may reach the highest. @param {string} room */
 function rank(room) {
-  const place = rooms.indexOf(room);
-  if (place < 0) throw new Error(`src/${room} is no known room: add it to scripts/rooms.js in its place.`);
-  return place;
+  return rooms.includes(room) ? rooms.indexOf(room) : rooms.length - 1;
 }
 
-/** @param {string} source @param {string} file @param {string} path */
-function targetOf(source, file, path) {
-  const base = path.startsWith("#") ? join(source, path.slice(1)) : resolve(dirname(file), path);
-  return [`${base}.ts`, join(base, "index.ts")].find(existsSync);
+/** The room of a file; what stands in `src` itself belongs to the highest. @param {string} source @param {string} file */
+function roomOf(source, file) {
+  const [room = "", ...rest] = relative(source, file).split(sep);
+  return rest.length > 0 || room === ".." ? room : (rooms.at(-1) ?? "");
 }
-
 /** @param {Map<string, string[]>} imports */
 function findCircles(imports) {
   /** @type {string[][]} */
@@ -90,7 +102,7 @@ function findCircles(imports) {
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const mistakes = checkLayers(process.cwd());
+  const mistakes = checkLayers(fileURLToPath(new URL("..", import.meta.url)));
   for (const mistake of mistakes) console.error(mistake);
   process.exitCode = mistakes.length > 0 ? 1 : 0;
 }

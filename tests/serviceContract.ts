@@ -8,8 +8,6 @@ interface Clause {
   expected: unknown;
   /** What the browser variant answers, where that differs. */
   inBrowser?: unknown;
-  /** The browser variant has the service only with the client's own web requests. */
-  isNative?: boolean;
 }
 
 /** What the device's services do for the client, whatever carries its calls: in Node.js, over the bridge, in a browser. */
@@ -53,14 +51,13 @@ export const serviceContract: readonly Clause[] = [
         `${server}0/ServiceModel/EntityDataService.svc/SysFileCollection(guid'${`${id}`.repeat(8)}-0000-4000-8000-000000000000')/Data`;
       const file = await File.create({ name: "sent.txt" });
       await file.write({ text: "content" });
-      await ask((answers) => FileTransfer.upload({ url: url(1), path: file.toURL(), ...answers }));
+      await ask((answers) => FileTransfer.upload({ url: url(1), path: "sent.txt", ...answers }));
       await ask((answers) => FileTransfer.download({ url: url(1), name: "received.txt", ...answers }));
       const empty = await ask((answers) => FileTransfer.download({ url: url(2), name: "none.txt", ...answers }));
       const text = await ask((answers) => File.readToEnd({ name: "received.txt", ...answers }));
       return [text, empty, await File.exists({ name: "none.txt" })];
     },
     expected: ["content", null, false],
-    isNative: true,
   },
   {
     name: "the application knows its version, its folder and what the device can do",
@@ -83,7 +80,17 @@ export const serviceContract: readonly Clause[] = [
       return [await isReachable(server), await isReachable(`${server}elsewhere/`)];
     },
     expected: [true, false],
-    isNative: true,
+  },
+  {
+    name: "a server that is well answers a ping",
+    use: ({ Connection }, server) => {
+      const isAlive = (serverUrl: string) =>
+        new Promise((resolve) =>
+          Connection.ping({ serverUrl, success: () => resolve(true), failure: () => resolve(false) }),
+        );
+      return Promise.all([isAlive(server), isAlive(`${server}elsewhere/`)]);
+    },
+    expected: [true, false],
   },
   {
     name: "the connection is there, and known by its kind",

@@ -21,6 +21,8 @@ export interface Environment {
   readonly userAgent: string;
   /** The address of the page, with its query and fragment. */
   readonly address: string;
+  /** The page's cookies as far as scripts see them, in one text; what is assigned sets a single one. */
+  cookies: string;
   /** Replaces the fragment of the page's address, which adds an entry to the browser's history. */
   setFragment(fragment: string): void;
   /** Leaves the page for another address, or loads it again: either ends this script context. */
@@ -41,7 +43,7 @@ export interface Environment {
 }
 
 type Globals = {
-  document?: EventTarget;
+  document?: EventTarget & { cookie: string };
   navigator?: { language?: string; userAgent?: string; onLine?: boolean };
   location?: { href: string; hash: string; reload(): void };
   open?: (address: string, target: string, features: string) => unknown;
@@ -69,6 +71,12 @@ const platform: Environment = {
   },
   get address() {
     return globals.location?.href ?? "http://localhost/";
+  },
+  get cookies() {
+    return globals.document?.cookie ?? "";
+  },
+  set cookies(cookie) {
+    if (globals.document) globals.document.cookie = cookie;
   },
   setFragment: (fragment) => {
     if (globals.location) globals.location.hash = fragment;

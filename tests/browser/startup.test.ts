@@ -60,8 +60,7 @@ describe.each(variants)("with the query '%s'", (query) => {
     const phone = new Phone();
     const page = await open(phone, "MobileMainPage.html", query);
     const server = `${inject("hostAddress")}/${phone.name}/server/`;
-    for (const { name, use, expected, inBrowser = expected, isNative } of serviceContract) {
-      if (query && isNative) continue;
+    for (const { name, use, expected, inBrowser = expected } of serviceContract) {
       const answer = await page.evaluate(`(${use})(Quovane, ${JSON.stringify(server)})`);
       expect(answer, name).toEqual(query ? inBrowser : expected);
     }

@@ -1,21 +1,9 @@
 import { ServerNotReachableException, ServiceUnavailableException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { NativeSystemFeature, ResponseStatusCodes, WebRequestTimeouts } from "#core/vocabulary/enums";
+import { ajax, type WebResponse } from "#device/facades/webRequests";
 import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
-import { service } from "#toolkit/classes/service";
-
-interface ServerAnswer {
-  status: number;
-  responseText?: string;
-}
-interface Request {
-  url: string;
-  timeout: number;
-  success(answer: ServerAnswer): void;
-  failure(answer?: ServerAnswer): void;
-}
-const ajax = service<{ request(request: Request): void }>("Quovane.Ajax", { request: ({ failure }) => failure() });
 
 const probe = "0/Mobile/Services/MobileCodeService.ashx";
 
@@ -42,8 +30,8 @@ define("Quovane.nativeApi.WebKitApplicationInfoManager", {
         if (status === ResponseStatusCodes.OK && !responseText) run(success, scope, [url]);
         else run(failure, scope, []);
       },
-      failure: (answer) => {
-        const isUnavailable = answer?.status === ResponseStatusCodes.ServiceUnavailable;
+      failure: ({ status }: WebResponse) => {
+        const isUnavailable = status === ResponseStatusCodes.ServiceUnavailable;
         const message = text("Sys.Exception.ServiceUnavailableException", url);
         run(failure, scope, [
           isUnavailable ? ServiceUnavailableException.create({ message }) : ServerNotReachableException.create(),

@@ -1,7 +1,8 @@
 import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
+import { environment } from "#toolkit/environment";
 
-const names = () => document.cookie.split("; ").filter(Boolean);
+const names = () => environment.cookies.split("; ").filter(Boolean);
 
 /** In a browser the server shares the page's origin: scripts see those of its cookies that are meant for them. */
 define("Quovane.WebKitCookieManager", {
@@ -11,8 +12,7 @@ define("Quovane.WebKitCookieManager", {
     run(success, scope, [found?.slice(name.length + 1) ?? ""]);
   },
   clearAll({ success, scope }: Answers) {
-    // biome-ignore lint/suspicious/noDocumentCookie: the cookie store isn't there in every web view
-    for (const pair of names()) document.cookie = `${pair.split("=")[0]}=; path=/; max-age=0`;
+    for (const pair of names()) environment.cookies = `${pair.split("=")[0]}=; path=/; max-age=0`;
     run(success, scope, []);
   },
 });

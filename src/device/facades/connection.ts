@@ -8,9 +8,9 @@ import {
 } from "#core/vocabulary/enums";
 import { type Answers, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { staticFacade } from "./facade";
 import { nativeUtils } from "./nativeUtils";
+import { ajax } from "./webRequests";
 
 export interface ConnectionManager {
   isOnline(): boolean;
@@ -19,14 +19,6 @@ export interface ConnectionManager {
   /** Asks the device anew and then calls back. */
   updateConnectionInfo(callback?: (...info: unknown[]) => void, scope?: unknown): void;
 }
-
-interface Request extends Answers<[{ status: number; responseText: string }]> {
-  url: string;
-  timeout: number;
-}
-const ajax = service<{ request(request: Request): void }>("Quovane.Ajax", {
-  request: ({ failure }) => failure?.(undefined),
-});
 
 /** The state of the device's connection. */
 @published("Quovane.nativeApi.Connection", { also: ["Quovane.Connection"] })

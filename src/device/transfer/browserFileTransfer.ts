@@ -1,5 +1,6 @@
 import { type ServiceResponse, serviceUtils } from "#core/responses/serviceUtils";
 import { AjaxResponseTypes, WebRequestTimeouts } from "#core/vocabulary/enums";
+import { ajax, type WebRequest, type WebResponse } from "#device/facades/webRequests";
 import { File } from "#device/files/file";
 import { toRelativeUrl } from "#device/files/filePaths";
 import { answer, promised } from "#toolkit/answer";
@@ -9,22 +10,6 @@ import { service } from "#toolkit/classes/service";
 import type { DownloadConfig, FileTransferManager, UploadConfig } from "./fileTransfer";
 import { fillFile } from "./incomingFile";
 
-type BinaryResponse = ServiceResponse & { responseBytes?: ArrayBuffer };
-
-interface WebRequest {
-  url: string;
-  method?: string;
-  headers?: Record<string, string>;
-  data?: ArrayBuffer;
-  responseType?: string;
-  timeout: number;
-  success: (response: BinaryResponse) => void;
-  failure: (response: BinaryResponse) => void;
-}
-
-const ajax = service<{ request(config: WebRequest): void }>("Quovane.Ajax", {
-  request: ({ failure }) => failure({ status: 0 }),
-});
 const entityData = service<{ prototype: { createExceptionFromResponse(response: ServiceResponse): unknown } }>(
   "Quovane.service.EntityData",
   { prototype: { createExceptionFromResponse: (response) => serviceUtils.getExceptionFromResponse(response) } },
@@ -60,9 +45,11 @@ class WebKitFileTransferManager extends Base implements FileTransferManager {
   }
 }
 
-async function request(config: Omit<WebRequest, "timeout" | "success" | "failure">): Promise<BinaryResponse> {
+/** A transfer that was begun runs to its end: a file stands behind it. */
+async function request(config: Omit<WebRequest, "timeout">): Promise<WebResponse> {
+  const transfer = { ...config, timeout: WebRequestTimeouts.File, isCancelable: false };
   try {
-    return await promised((answers) => ajax().request({ ...config, timeout: WebRequestTimeouts.File, ...answers }));
+    return await promised((answers) => ajax().request({ ...transfer, ...answers }));
   } catch (response) {
     throw entityData().prototype.createExceptionFromResponse(response as ServiceResponse);
   }

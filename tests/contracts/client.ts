@@ -26,6 +26,8 @@ export async function scriptClient(variant: Variant, environment: Partial<Enviro
   const address = `http://127.0.0.1/test/MobileMainPage.html${variant === "browser" ? "?platform=webkit" : ""}`;
   const start = async () => {
     const context = await ScriptContext.start(device, { environment: { address, ...environment } });
+    // The log writes to the console; what fails here is wanted.
+    context.run("console = { log() {}, warn() {}, error() {} }");
     Object.assign(context.Quovane.LS, readTexts("en-GB"));
     return context;
   };

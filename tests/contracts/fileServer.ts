@@ -14,7 +14,7 @@ export async function fileServer() {
   const server = createServer(async (request, response) => {
     const open = {
       "access-control-allow-origin": "*",
-      "access-control-allow-headers": "*",
+      "access-control-allow-headers": request.headers["access-control-request-headers"] ?? "*",
       "access-control-allow-methods": "*",
     };
     for (const [name, value] of Object.entries(open)) response.setHeader(name, value);

@@ -14,21 +14,7 @@ export function fileContract(name: string, variant: Variant, open: () => Promise
     const prepare = () =>
       client.run(async () => {
         const { Quovane, QVEnvironment } = globalThis as Script;
-        // The log writes to the console; here every failure is wanted.
-        Object.assign(globalThis, { console: { log() {}, warn() {}, error() {} } });
         Quovane.PlatformInitializer.initialize(Quovane.Platform.Name);
-        // The page's own requests, as far as transfers in a browser need them.
-        Quovane.define("Quovane.Ajax", {
-          singleton: true,
-          request({ url, method, headers, data, success, failure }: Script) {
-            (QVEnvironment?.fetch ?? fetch)(url, { method, headers, body: data })
-              .then(async (response: Response) => {
-                const answer = { status: response.status, responseBytes: await response.arrayBuffer() };
-                (response.ok ? success : failure)(answer);
-              })
-              .catch(() => failure({ status: 0 }));
-          },
-        });
         const call = (object: Script, operation: string, config: object = {}) =>
           new Promise((success, failure) => {
             const fail = (exception: Script) =>

@@ -49,8 +49,9 @@ export async function serveFile(device: Device, path: string, request: IncomingM
   } catch (error) {
     if (response.headersSent) return response.destroy();
     const { code } = error as { code: number };
-    // What was still to come isn't read: the connection can't go on.
-    response.writeHead(code === 1 ? 404 : 403, { "content-type": "application/json", connection: "close" });
+    // The sender hears the answer when it has sent all.
+    request.resume();
+    response.writeHead(code === 1 ? 404 : 403, { "content-type": "application/json" });
     response.end(JSON.stringify(error));
   }
 }

@@ -1,16 +1,9 @@
 import { DirectoryException, DirectoryNotFoundException } from "#core/failures/exceptions";
 import { type TextKey, text } from "#core/texts/texts";
-import { answer, promised } from "#toolkit/answer";
+import { answer } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { File } from "./file";
-import {
-  answerOrPromise,
-  type CopyConfig,
-  EntryBase,
-  type EntryConfig,
-  type FileSystemEntry,
-  openFolder,
-} from "./fileSystemEntry";
+import { answerOrPromise, EntryBase, type EntryConfig, type FileSystemEntry } from "./fileSystemEntry";
 
 /** A folder of the device. Its failures are handed on and not logged. */
 @published("Quovane.Directory")
@@ -19,7 +12,7 @@ export class Directory extends EntryBase {
   static override copyMessage: TextKey = "Sys.Exception.DirectoryCopy";
 
   static open(config: EntryConfig<[Directory]>): void {
-    answer(config, async () => [this.around(await openFolder(config)) as Directory]);
+    answer(config, async () => [this.around(await this.openFolder(config))]);
   }
 
   /** Makes one level; a folder that is there already is left as it is. */
@@ -55,17 +48,7 @@ export class Directory extends EntryBase {
       const entries = await this.orFail(config, "Sys.Exception.DirectoryRetrieve", async () =>
         (await this.lookUp("getDirectory", config)).getEntries(),
       );
-      return [entries.map((entry) => (entry.isDirectory ? this : File).around(entry))];
-    });
-  }
-
-  static copy(config: CopyConfig<Directory>): void {
-    answer(config, async () => {
-      const { source, sourceFileSystemType } = config;
-      const folder = this.around(await openFolder({ name: source, fileSystemType: sourceFileSystemType }));
-      return [
-        await promised<Directory>((answers) => folder.copyTo({ ...config, ...answers } as CopyConfig<typeof folder>)),
-      ];
+      return [entries.map((entry) => (entry.isDirectory ? this.around(entry) : File.around(entry)))];
     });
   }
 

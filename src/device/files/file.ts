@@ -5,14 +5,7 @@ import { type TextKey, text } from "#core/texts/texts";
 import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import {
-  answerOrPromise,
-  type CopyConfig,
-  type CopyToConfig,
-  EntryBase,
-  type EntryConfig,
-  openFolder,
-} from "./fileSystemEntry";
+import { answerOrPromise, type CopyToConfig, EntryBase, type EntryConfig } from "./fileSystemEntry";
 import type { Attempts } from "./manager";
 
 interface WriteConfig extends Answers, Attempts {
@@ -65,7 +58,7 @@ export class File extends EntryBase {
       const find = () => this.lookUp("getFile", { name, fileSystemType });
       const entry = await this.orFail(name, "Sys.Exception.FileRename", find);
       const folderPath = entry.fullPath.slice(0, entry.fullPath.lastIndexOf("/"));
-      const folder = await openFolder({ name: folderPath, fileSystemType });
+      const folder = await this.openFolder({ name: folderPath, fileSystemType });
       await this.orFail(name, "Sys.Exception.FileRename", () => entry.moveTo(folder, destinationFileName));
       return [];
     });
@@ -84,13 +77,10 @@ export class File extends EntryBase {
     });
   }
 
-  static copy(config: CopyConfig<File>): void {
-    const { source, sourceFileSystemType } = config;
-    answer(config, async () => {
-      const open = { name: source, fileSystemType: sourceFileSystemType };
-      const file = await promised<File>((answers) => this.open({ ...open, ...answers }));
-      return [await promised<File>((answers) => file.copyTo({ ...config, ...answers } as CopyToConfig<typeof file>))];
-    });
+  override copyTo(config: CopyToConfig<this>): void {
+    const { source, destination } = config;
+    const exceptionData = { sourceFile: source, destinationFile: destination };
+    super.copyTo({ name: source, exceptionData, ...config });
   }
 
   /** Keeps a file out of the device's backups, on systems that would take it. */
@@ -108,7 +98,7 @@ export class File extends EntryBase {
       if (!platform.isIOS) return;
       const entry = this.fileSystemEntry;
       const set = () => entry.setMetadata({ "com.apple.MobileBackup": 1 });
-      await File.orFail(config.name ?? this.name, "Sys.Exception.FileWrite", set);
+      await this.fileClass.orFail(config.name ?? this.name, "Sys.Exception.FileWrite", set);
     };
     return promiseWithoutCallbacks(config, mark);
   }
@@ -117,7 +107,7 @@ export class File extends EntryBase {
   write(config: WriteConfig): Promise<void> | undefined {
     const { shouldTruncate, shouldAppend, maxAttempts } = config;
     const data = config.text;
-    const manager = File.FileSystemManager;
+    const manager = this.fileClass.FileSystemManager;
     const write = async () => {
       const isEmpty = data === null || data === undefined || data === "";
       if (isEmpty && !shouldTruncate) return;
@@ -125,13 +115,18 @@ export class File extends EntryBase {
       await this.fileSystemEntry.write(content, shouldAppend && !shouldTruncate);
     };
     return promiseWithoutCallbacks(config, () =>
-      File.orFail(this.name, "Sys.Exception.FileWrite", () =>
+      this.fileClass.orFail(this.name, "Sys.Exception.FileWrite", () =>
         manager.retried({ maxAttempts }, "File write operation was failed", write),
       ),
     );
   }
 
-  private static async orFail<T>(name: string, message: TextKey, work: () => Promise<T>): Promise<T> {
+  private get fileClass(): typeof File {
+    return this.self as unknown as typeof File;
+  }
+
+  /** Runs a step; what fails in it is logged. */
+  static async orFail<T>(name: string, message: TextKey, work: () => Promise<T>): Promise<T> {
     try {
       return await work();
     } catch (error) {

@@ -44,20 +44,6 @@ export async function answerOrPromise<T>(config: Answers<[T]>, work: () => Promi
   }
 }
 
-/** Opens a folder; it fails with a `DirectoryException`, which nobody logs. */
-export async function openFolder(config: Pick<EntryConfig, "name" | "fileSystemType">): Promise<DeviceEntry> {
-  try {
-    return await FileSystemEntry.lookUp("getDirectory", config, { create: false });
-  } catch (error) {
-    const innerException = error as Exception;
-    throw DirectoryException.create({
-      message: text("Sys.Exception.DirectoryOpen"),
-      name: config.name,
-      innerException,
-    });
-  }
-}
-
 /** A file or folder of the device that was looked up, listed or made. */
 @published("Quovane.FileSystemEntry")
 export class FileSystemEntry extends options(Base, {
@@ -102,6 +88,16 @@ export class FileSystemEntry extends options(Base, {
     );
   }
 
+  /** Finds a folder; it fails with a `DirectoryException`, which nobody logs. */
+  static async openFolder(config: Pick<EntryConfig, "name" | "fileSystemType">): Promise<DeviceEntry> {
+    try {
+      return await this.lookUp("getDirectory", config, { create: false });
+    } catch (error) {
+      const message = text("Sys.Exception.DirectoryOpen");
+      throw DirectoryException.create({ message, name: config.name, innerException: error as Exception });
+    }
+  }
+
   /** Whether there is an entry of this kind; what else goes wrong is a failure. */
   static async isThere(kind: "getFile" | "getDirectory", config: EntryConfig<[boolean]>): Promise<boolean> {
     try {
@@ -117,16 +113,28 @@ export class FileSystemEntry extends options(Base, {
     this.FileSystemManager.resolveLocalFileSystemURI({ ...config, className: classNameOf(this) });
   }
 
+  /** Copies what lies at a path to another one. */
+  static copy<T extends FileSystemEntry>(config: CopyConfig<T>): void {
+    const { source, sourceFileSystemType, destination, destinationFileSystemType } = config;
+    answer(config, async () => {
+      const { open } = this as unknown as { open(config: EntryConfig<[T]>): void };
+      const from = { name: source, fileSystemType: sourceFileSystemType };
+      const entry = await promised<T>((answers) => open.call(this, { ...from, ...answers }));
+      const to = { source, destination, destinationFileSystemType };
+      return [await promised<T>((answers) => entry.copyTo({ ...to, ...answers }))];
+    });
+  }
+
   /** Copies the entry to another path. */
   copyTo(config: CopyToConfig<this>): void {
     const { destination, destinationFileSystemType } = config;
     const slash = destination.lastIndexOf("/");
     const folderPath = destination.slice(0, Math.max(slash, 0));
     answer(config, async () => {
-      const folder = await openFolder({ name: folderPath, fileSystemType: destinationFileSystemType });
+      const folder = await this.kind.openFolder({ name: folderPath, fileSystemType: destinationFileSystemType });
       try {
         const copy = await this.fileSystemEntry.copyTo(folder, encodeURI(destination.slice(slash + 1)));
-        return [(this.self as unknown as typeof FileSystemEntry).around(copy) as this];
+        return [this.kind.around(copy) as this];
       } catch (error) {
         throw this.createExceptionFromFileSystemError(config, error);
       }
@@ -134,13 +142,17 @@ export class FileSystemEntry extends options(Base, {
   }
 
   createExceptionFromFileSystemError(config: CopyToConfig<this>, error: unknown) {
-    const { ExceptionType, copyMessage } = this.self as unknown as typeof FileSystemEntry;
-    return createByName(ExceptionType, {
-      message: text(config.exceptionMessage ?? copyMessage),
+    return createByName(this.kind.ExceptionType, {
+      message: text(config.exceptionMessage ?? this.kind.copyMessage),
       name: config.name,
       data: config.exceptionData,
       innerException: FileSystemManager.createExceptionFromFileError(error),
     });
+  }
+
+  /** The class with the statics that start-up and scripts may have set. */
+  protected get kind(): typeof FileSystemEntry {
+    return this.self as unknown as typeof FileSystemEntry;
   }
 
   /** The end of every operation that a kind of entry must bring itself. */

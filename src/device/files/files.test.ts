@@ -17,3 +17,19 @@ test("on iOS the device's backups leave out every file that the client makes", a
   expect(calls.map(({ args }) => args)).toEqual([marked, marked]);
   await client.close();
 });
+
+test("a browser that grants no room fails every request for a file or folder", async () => {
+  const client = await scriptClient("browser");
+  await client.control("answer", "QVFileSystem", "requestQuota", { failure: { name: "QuotaExceededError" } });
+  const codes = await client.run(async () => {
+    const { Quovane } = globalThis as Script;
+    Quovane.PlatformInitializer.initialize("webkit");
+    const code = (type: Script, operation: string) =>
+      new Promise((resolve) =>
+        type[operation]({ name: "a", failure: ({ innerException }: Script) => resolve(innerException.code) }),
+      );
+    return [await code(Quovane.File, "create"), await code(Quovane.Directory, "open")];
+  });
+  expect(codes).toEqual([10, 10]);
+  await client.close();
+});

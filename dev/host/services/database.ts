@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import type { Device, Page } from "../device";
@@ -45,8 +45,14 @@ function release(page: Page): void {
 export function releaseDatabase(device: Device, file: string): void {
   if (file !== databaseFile(device)) return;
   for (const page of device.pages) release(page);
-  // A log that stayed behind still belongs to this file: the engine would play it into the next one of that name.
-  if (existsSync(`${file}-wal`)) openDatabase(device.files).close();
+  if (!existsSync(`${file}-wal`)) return;
+  // A closed handle may live on until its statements are collected: the log is emptied and removed by hand, or the engine
+  // would play it into the next file of that name.
+  const connection = openDatabase(device.files);
+  const [checkpoint] = connection.prepare("PRAGMA wal_checkpoint(TRUNCATE)").all() as { busy: number }[];
+  connection.close();
+  if (checkpoint?.busy) throw "The database is in use";
+  for (const end of ["-wal", "-shm"]) rmSync(file + end, { force: true });
 }
 
 export const databaseFile = (device: Device) => join(device.files, fileName);

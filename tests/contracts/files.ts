@@ -13,7 +13,7 @@ export function fileContract(name: string, variant: Variant, open: () => Promise
     /** Readies a script context: the services bound, the folders made, operations as promises. */
     const prepare = () =>
       client.run(async () => {
-        const { Quovane, QVEnvironment } = globalThis as Script;
+        const { Quovane } = globalThis as Script;
         Quovane.PlatformInitializer.initialize(Quovane.Platform.Name);
         const call = (object: Script, operation: string, config: object = {}) =>
           new Promise((success, failure) => {

@@ -53,6 +53,8 @@ export class ScriptContext {
   readonly deviceEvents = new EventTarget();
   readonly uncaught: unknown[] = [];
   private readonly context: vm.Context;
+  /** The context's own, which gives data with that context's prototypes. */
+  private readonly parse: (text: string) => unknown;
   private readonly page: Page;
   private readonly waiting = new Map<number, [((value?: unknown) => void)?, ((value: unknown) => void)?]>();
   private count = 0;
@@ -103,6 +105,7 @@ export class ScriptContext {
     code.runInContext(this.context);
     setImmediate(() => this.isAlive && raiseReady());
     this.Quovane = vm.runInContext("Quovane", this.context);
+    this.parse = vm.runInContext("JSON.parse", this.context);
   }
 
   /** A value as the context's own plain data. */

@@ -7,7 +7,8 @@ export function isPlainObject(value: unknown): value is Record<string, unknown> 
 
 /** True for dates of another script context too. */
 export function isDate(value: unknown): value is Date {
-  return Object.prototype.toString.call(value) === "[object Date]";
+  if (typeof value !== "object" || value === null) return false;
+  return value instanceof Date || Object.prototype.toString.call(value) === "[object Date]";
 }
 
 /** Plain objects and lists are copied to any depth; class instances are kept as they are. */

@@ -66,13 +66,19 @@ function connectionOf(page: Page, name: string | null): Connection {
   return connection;
 }
 
-/** Runs texts as one transaction. A failure names the text, by its place, and the engine's code. */
-function run<T>(page: Page, name: string | null, texts: string[], perform: (db: Connection, text: string) => T): T[] {
+/** Runs texts as one transaction; one that reads doesn't wait for who writes. A failure names the text, by its place, and the engine's code. */
+function run<T>(
+  page: Page,
+  name: string | null,
+  texts: string[],
+  kind: "DEFERRED" | "IMMEDIATE",
+  perform: (db: Connection, text: string) => T,
+): T[] {
   const db = connectionOf(page, name);
-  db.exec("BEGIN IMMEDIATE");
+  db.exec(`BEGIN ${kind}`);
   const results: T[] = [];
   try {
-    for (const text of texts) results.push(perform(db, withKnownCollation(text)));
+    for (const text of texts) results.push(perform(db, text));
     db.exec("COMMIT");
     return results;
   } catch (error) {
@@ -111,8 +117,8 @@ export const database: Service = {
   },
 
   executeBatchSelect: (page, name: string | null, texts: string[]) =>
-    run(page, name, texts, (db, text) => {
-      const statement = db.prepare(text);
+    run(page, name, texts, "DEFERRED", (db, text) => {
+      const statement = db.prepare(withKnownCollation(text));
       if (statement.reader) return { rows: statement.all() };
       statement.run();
       return { rows: [] };
@@ -120,12 +126,20 @@ export const database: Service = {
 
   executeBatchChange(page, name: string | null, texts: string[]) {
     let changes: Database.Statement | undefined;
-    return run(page, name, texts, (db, text) => {
+    return run(page, name, texts, "IMMEDIATE", (db, text) => {
+      const isRow = isSingleRow(text);
       // Much faster than preparing each text, which is run once.
-      db.exec(text);
+      db.exec(isRow ? text : withKnownCollation(text));
+      if (isRow) return 1;
       if (!/^\s*(insert|update|delete|replace|with)\b/i.test(text)) return 0;
       changes ??= db.prepare("SELECT changes()").raw(true);
       return (changes.get() as [number])[0];
     });
   },
 };
+
+/** Asking for the number of changed rows costs half as much as adding one: of a plain row that was added it is known. */
+function isSingleRow(text: string): boolean {
+  const isInsert = /^INSERT (OR REPLACE )?INTO \[\w+\] \([^()]*\) VALUES \(/.test(text);
+  return isInsert && text.endsWith(")") && !/\)\s*,\s*\(/.test(text);
+}

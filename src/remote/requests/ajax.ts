@@ -62,7 +62,7 @@ export class Ajax extends mix(Base, Cancellable) {
     config.abortFn = (callback) => this.abort(callback);
     const { method = "GET" } = config;
     const headers = withDefaults(config.headers);
-    const start = () => {
+    const started = () => {
       if (method === "GET") this.send(method, headers);
       else
         cookie.getCSRF((value = "") => {
@@ -70,8 +70,7 @@ export class Ajax extends mix(Base, Cancellable) {
           this.send(method, headers);
         });
     };
-    // Work that answers within the call isn't possible here: the operation is known before it ends.
-    this.operation = this.startCancellableOperation({ started: start, cancellationFn: (done) => this.abort(done) });
+    this.operation = this.startCancellableOperation({ started, cancellationFn: (done) => this.abort(done) });
   }
 
   /** Calls back when the request has ended, at once where none is under way. */

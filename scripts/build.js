@@ -52,16 +52,18 @@ export async function build({ out = join(root, "build"), watch = false, onBuilt 
 }
 
 /**
- * Waits for the first build of a watcher, and reports the later ones.
+ * Waits for the first build of a watcher that succeeds, and reports the later ones.
  * @param {import("vite").Rolldown.RolldownWatcher} watcher @param {() => void} onBuilt
  */
 function watched(watcher, onBuilt) {
   return /** @type {Promise<void>} */ (
     new Promise((resolve) => {
       let isFirst = true;
-      watcher.on("event", (event) => {
-        if (event.code === "ERROR") console.error(event.error.message);
-        if (event.code !== "END") return;
+      let hasFailed = false;
+      watcher.on("event", ({ code }) => {
+        if (code === "START") hasFailed = false;
+        if (code === "ERROR") hasFailed = true;
+        if (code !== "END" || hasFailed) return;
         if (isFirst) resolve();
         else onBuilt();
         isFirst = false;

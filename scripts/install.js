@@ -24,7 +24,8 @@ export function installPackages() {
     if (isInstalled()) return;
     console.log("Installing packages ...");
     const options = ["ci", "--no-audit", "--no-fund", "--loglevel=error"];
-    spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
+    const run = spawnSync("npm", options, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
+    if (run.error) console.error("There is no npm, which comes with Node.js.");
   } finally {
     release();
   }

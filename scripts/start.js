@@ -6,39 +6,49 @@ installPackages();
 const watch = process.argv.includes("--watch");
 const { build } = await import("./build.js");
 
-await build({
-  watch,
-  onBuilt: (part) => {
-    if (part === "host") host.kill("SIGTERM");
-    else host.send("reload");
-  },
-});
-
-let isStopping = false;
+/** The host's program, which answers the pages. @type {import("node:child_process").ChildProcess | undefined} */
+let host;
 let port = process.env.PORT;
-let host = startHost();
+let hasRun = false;
+let isStopping = false;
 
-/** Starts the host's program; one that was ended for a newer build is started again. */
+await build({ watch, onBuilt });
+startHost();
+
+/** Puts a newer build to use. @param {string} part */
+function onBuilt(part) {
+  if (part !== "host") host?.connected && host.send("reload");
+  else if (isRunning()) host?.kill("SIGTERM");
+  else if (host) startHost();
+}
+
+function isRunning() {
+  return host?.exitCode === null && host.signalCode === null;
+}
+
+/** Starts the host's program; while watching, one that was ended for a newer build is started again. */
 function startHost() {
   const program = join(root, "build/host/main.js");
-  const started = spawn(process.execPath, ["--enable-source-maps", program], {
+  host = spawn(process.execPath, ["--enable-source-maps", program], {
     cwd: root,
     env: { ...process.env, PORT: port },
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });
-  started.on("message", (taken) => {
+  host.on("message", (taken) => {
     port = String(taken);
+    hasRun = true;
   });
-  started.on("exit", (code) => {
-    if (watch && !isStopping && code === 0) host = startHost();
-    else process.exit(code ?? 0);
+  host.on("exit", (code) => {
+    if (isStopping || !watch || !hasRun) process.exit(code ?? 0);
+    else if (code) console.error("\nThe host has failed. It starts again when its files change.");
+    else startHost();
   });
-  return started;
 }
 
 for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) {
   process.on(signal, () => {
     isStopping = true;
-    host.kill("SIGTERM");
+    if (isRunning()) host?.kill("SIGTERM");
+    else process.exit(0);
   });
 }

@@ -9,6 +9,12 @@ const host = new Host({
   port,
 });
 
+const refusals: Record<string, string> = {
+  EADDRINUSE: "is in use",
+  EACCES: "is kept for the system",
+  ERR_SOCKET_BAD_PORT: "is no port",
+};
+
 try {
   const address = await host.listen();
   // Whoever restarts the host after a change keeps its port.
@@ -17,8 +23,8 @@ try {
   console.log(`The server to sign in to is ${address}/phone/server/`);
   console.log(`The client's controls are shown at ${address}/phone/gallery.html`);
 } catch (error) {
-  const isTaken = (error as NodeJS.ErrnoException).code === "EADDRINUSE";
-  console.error(isTaken ? `Port ${port} is in use: choose another with PORT, or leave PORT out.` : error);
+  const reason = refusals[(error as NodeJS.ErrnoException).code ?? ""];
+  console.error(reason ? `Port ${process.env.PORT} ${reason}: choose another with PORT, or leave PORT out.` : error);
   process.exit(1);
 }
 

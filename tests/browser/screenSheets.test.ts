@@ -103,6 +103,24 @@ describe("pickers", () => {
     await expect.poll(steps).toEqual(["clear", "hide", "hide"]);
   });
 
+  test("a row chosen closes a list's picker and is told; the list is as new when it opens again", async () => {
+    await button("List picker").tap();
+    await page.waitForTimeout(400);
+    await page.evaluate(() => {
+      const { viewport, steps } = globalThis as Script;
+      const picker = viewport.getItems().find((item: Script) => item.element.hasCls("x-select-picker"));
+      picker.on("itemtap", (list: Script, _index: number, _row: Script, record: Script) => {
+        steps.push(record.get("Name"), list.getSelection().length);
+      });
+      picker.on("hide", () => steps.push(picker.component.scrollable.position.y, picker.getSelection().length));
+      picker.component.scrollable.scrollTo(0, 500);
+    });
+    const row = page.locator(".x-select-picker .x-list-item").nth(6);
+    const name = (await row.innerText()).split("\n")[0];
+    await row.tap();
+    await expect.poll(steps).toEqual([name, 1, 0, 0]);
+  });
+
   test("a full-screen picker shows the choose button of its toolbar in the footer", async () => {
     await button("Full-screen picker").tap();
     const footer = page.locator(".qv-footer-container-green");

@@ -4,12 +4,15 @@ import { busyMask } from "../../../src/controls/masks/busyMask";
 import { messageBox } from "../../../src/controls/messages/messageBox";
 import { FullScreenPicker } from "../../../src/controls/sheets/fullScreenPicker";
 import { Picker } from "../../../src/controls/sheets/picker";
+import { SelectPicker } from "../../../src/controls/sheets/selectPicker";
 import { createException } from "../../../src/core/failures/exceptions";
 import { applyTexts } from "../../../src/core/texts/texts";
 import { router } from "../../../src/device/router/router";
 import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { Container } from "../../../src/screen/container";
 import { viewport } from "../../../src/screen/viewport";
+import { Store } from "../../../src/toolkit/records/store";
+import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
 
 const lorem = ["Call back", "Send the offer", "Plan a visit", "Write a note", "Set a reminder"];
@@ -34,6 +37,11 @@ const shows: Record<string, (page: Container) => unknown> = {
   Picker: () => Picker.create({ title: "Next step", component: choices() }).show(),
   "Full-screen picker": () =>
     FullScreenPicker.create({ title: "Account", component: choices(), toolbar: { chooseButton: true } }).show(),
+  "List picker": () => {
+    const store = Store.create({ model: Contact, data: makeContacts(60) });
+    const picker = SelectPicker.create({ title: "Contact", component: { store, subtitleColumns: ["JobTitle"] } });
+    picker.show();
+  },
   "Busy mask": () => {
     busyMask.showImmediately({ message: "Synchronization<br>Contacts & <accounts>" });
     setTimeout(() => busyMask.hide(), 3000);

@@ -74,7 +74,7 @@ export class FullScreenPicker extends options(Picker, {
         layout: { type: "hbox", pack: "center" },
         items: [{ xtype: "container", itemId: "buttonsContainer", cls: "qv-footer-container", layout: "hbox" }],
       });
-      this.buttonsContainer = outer.getComponent<Container>("buttonsContainer") as Container;
+      this.buttonsContainer = outer.getItem<Container>("buttonsContainer") as Container;
     }
     return this.buttonsContainer;
   }

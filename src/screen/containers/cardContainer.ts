@@ -42,7 +42,7 @@ export class CardContainer extends options(ItemContainer, {
   /** The item to show: one that isn't there yet is added. */
   applyActiveItem(given: Item | number | null): Component | null | undefined {
     if (given === null) return null;
-    const present = typeof given === "number" || typeof given === "string" ? this.getComponent(given) : null;
+    const present = typeof given === "number" || typeof given === "string" ? this.getItem(given) : null;
     if (typeof given === "number") return present ?? undefined;
     const item = present ?? this.makeItem(given);
     if (item.parent !== this) {

@@ -160,7 +160,7 @@ export class ItemContainer
   }
 
   /** An item by its place among the inner items, its item id or its id. */
-  getComponent<T extends Component = Component>(key: number | string): T | null {
+  getItem<T extends Component = Component>(key: number | string): T | null {
     const found =
       typeof key === "number"
         ? this.getInnerItems()[key]
@@ -181,7 +181,7 @@ export class ItemContainer
     let level = [this] as ItemContainer[];
     while (level.length > 0) {
       for (const container of level) {
-        const found = container.getComponent<T>(key);
+        const found = container.getItem<T>(key);
         if (found) return found;
       }
       level = level.flatMap((container) => container.itemList.filter((item) => item instanceof ItemContainer));

@@ -38,7 +38,7 @@ export const controlUtils = {
 
   /** Says in the container that its data come only after a search, or takes that back. */
   showSearchNeededMessage(isShown: boolean, container: Container): void {
-    const present = container.getComponent(messageId);
+    const present = container.getItem(messageId);
     if (!isShown) present?.hide();
     else if (present) present.show();
     else {

@@ -10,7 +10,14 @@ import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
 import { Delay } from "#toolkit/timers";
-import type { Database, EngineError, StatementResult, TransactionContext } from "./engine/batch";
+import type {
+  Database,
+  EngineError,
+  ErrorCallback,
+  ResultCallback,
+  StatementResult,
+  TransactionContext,
+} from "./engine/batch";
 import { DBEngine } from "./engine/dbEngine";
 import { type ErrorsProvider, HybridSqlErrorProvider } from "./engine/errorCodes";
 
@@ -130,20 +137,16 @@ export class DBExecutor extends mix(Base, Cancellable) {
     return this.initialConfig as unknown as SqlConfig;
   }
 
+  /** Results come in the order of the statements. */
   private fillTransaction(context: TransactionContext): void {
-    for (const [index, sql] of this.sqls.entries()) {
-      context.executeSql(
-        sql,
-        null,
-        (_transaction, result) => {
-          this.results[index] = result;
-        },
-        () => {
-          this.failedSqls += `${sql};`;
-          this.writeLog();
-        },
-      );
-    }
+    const onResult: ResultCallback = (_transaction, result) => {
+      this.results.push(result);
+    };
+    const onError: ErrorCallback = (_transaction, { sql }) => {
+      this.failedSqls += `${sql ?? this.sqls[this.results.length]};`;
+      this.writeLog();
+    };
+    for (const sql of this.sqls) context.executeSql(sql, null, onResult, onError);
   }
 
   private handleError(error: EngineError): void {

@@ -9,12 +9,15 @@ export interface Database {
   ): void;
 }
 
+export type ResultCallback = (transaction: unknown, result: StatementResult) => void;
+export type ErrorCallback = (transaction: unknown, error: EngineError) => void;
+
 export interface TransactionContext {
   executeSql(
     sql: string,
     parameters?: readonly unknown[] | null,
-    onResult?: (transaction: unknown, result: StatementResult) => void,
-    onError?: (transaction: unknown, error: EngineError) => void,
+    onResult?: ResultCallback,
+    onError?: ErrorCallback,
   ): void;
 }
 
@@ -22,6 +25,8 @@ export interface EngineError {
   readonly code: number;
   readonly message: string;
   readonly stackTrace: readonly string[];
+  /** The text of the statement that failed, where the engine tells it. */
+  readonly sql?: string | undefined;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: a column holds whatever was written to it
@@ -41,14 +46,25 @@ export interface Failure {
   readonly index?: number;
 }
 
-type Statement = Parameters<TransactionContext["executeSql"]>;
-
 const noRows = { length: 0, item: () => ({}) };
 
+/** The statements of a transaction: for each its text and who wants its result, or its failure. */
+export interface Statements {
+  readonly texts: string[];
+  readonly onResult: (ResultCallback | undefined)[];
+  readonly onError: (ErrorCallback | undefined)[];
+}
+
 /** Gathers the statements that a transaction consists of. */
-export function statementsOf(fill: (context: TransactionContext) => void): Statement[] {
-  const statements: Statement[] = [];
-  fill({ executeSql: (...statement) => statements.push(statement) });
+export function statementsOf(fill: (context: TransactionContext) => void): Statements {
+  const statements: Statements = { texts: [], onResult: [], onError: [] };
+  fill({
+    executeSql(sql, _parameters, onResult, onError) {
+      statements.texts.push(sql);
+      statements.onResult.push(onResult);
+      statements.onError.push(onError);
+    },
+  });
   return statements;
 }
 
@@ -56,13 +72,12 @@ export function statementsOf(fill: (context: TransactionContext) => void): State
  * Sends statements as one transaction and one call of the device. The first one decides whether rows or counts are
  * answered; each result goes to its statement's callback.
  */
-export async function runBatch(connection: string | null, statements: readonly Statement[]): Promise<void> {
-  const texts = statements.map(([sql]) => sql);
+export async function runBatch(connection: string | null, { texts, onResult }: Statements): Promise<void> {
   const isRead = /^(select|pragma)/i.test(texts[0] ?? "");
   const action = isRead ? "executeBatchSelect" : "executeBatchChange";
   const answers = await callPlugin<unknown[]>("QVDBEnginePlugin", action, connection, texts);
   for (const [index, answer] of answers.entries()) {
-    statements[index]?.[2]?.(null, isRead ? readResult(answer) : changeResult(answer));
+    onResult[index]?.(null, isRead ? readResult(answer) : changeResult(answer));
   }
 }
 

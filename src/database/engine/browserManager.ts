@@ -38,8 +38,9 @@ export class WebKitDatabaseManager extends Base {
     const statements = statementsOf(fill);
     const fail = (answer: unknown) => {
       const failure = failureOf(answer);
-      const error = engineError(failure);
-      statements[failure.index ?? -1]?.[3]?.(null, error);
+      const place = failure.index ?? -1;
+      const error = { ...engineError(failure), sql: statements.texts[place] };
+      statements.onError[place]?.(null, error);
       onError(error);
     };
     runBatch(null, statements).then(onSuccess, fail);

@@ -1,9 +1,9 @@
-import type { LogAction } from "#core/vocabulary/enums";
-import type { BaseModel } from "#data/models/baseModel";
+import { genGuid } from "#core/values/guid";
+import { ColumnTypes, type LogAction } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
-import { QueryConfig } from "#data/queries/queryConfig";
-import { environment } from "#toolkit/environment";
-import { InsertBuilder } from "../sql/insertBuilder";
+import { sqlValues } from "../sql/literals";
+import { encodeName } from "../sql/names";
+import { writtenColumns } from "../sql/writtenColumns";
 
 /** What happened to a record, as the change log keeps it for the server. */
 export interface LogEntry {
@@ -15,10 +15,30 @@ export interface LogEntry {
   ColumnNames: string;
 }
 
-/** The statement that adds an entry; it belongs into the transaction of the write that it describes. */
-export function buildLogSql(entry: LogEntry): string {
+const { string, guid, datetime } = ColumnTypes;
+let head: string | undefined;
+
+/**
+ * The statement that adds an entry; it belongs into the transaction of the write that it describes. There is one for each
+ * record written, so its row is put together by hand, in the order of the table.
+ */
+export function buildLogSql(entry: LogEntry, moment: Date): string {
   const model = systemModels.SysMobileLog;
-  const record = model.create({ ...entry, ActionDateTime: new Date(environment.now()), IsSplit: false }) as BaseModel;
-  const queryConfig = QueryConfig.create({ modelName: model.getName(), columns: model.getColumnNames() });
-  return InsertBuilder.build({ model, queryConfig, record });
+  head ??= `INSERT INTO ${encodeName(model.getName())} (${writtenColumns(model, model.getColumnNames()).names}) VALUES (`;
+  const now = sqlValues.convert(moment, datetime);
+  const values = [
+    `${head}'${genGuid()}'`,
+    "NULL",
+    now,
+    "NULL",
+    now,
+    `'${entry.ModelName}'`,
+    sqlValues.convert(entry.RecordId, guid),
+    sqlValues.convert(entry.RecordPrimaryDisplayValue, string),
+    `'${entry.Action}'`,
+    `'${entry.ColumnNames}'`,
+    now,
+    "0)",
+  ];
+  return values.join(", ");
 }

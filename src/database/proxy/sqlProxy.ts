@@ -21,6 +21,10 @@ const { CreatedBy, CreatedOn, ModifiedBy, ModifiedOn } = SystemColumnName;
  */
 @published("Quovane.SqlProxy", { type: Proxies.SQLite })
 export class SqlProxy extends OfflineReader {
+  /** Who writes, and when: all records of an operation are stamped alike. */
+  private writer: unknown;
+  private moment: Date | null = null;
+
   override create(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
     this.createOrUpdate(operation, callback, scope);
   }
@@ -121,8 +125,9 @@ export class SqlProxy extends OfflineReader {
 
   /** Stamps who writes the record and when. Models without such a column go without it. */
   updateSysColumns(columns: string[], record: BaseModel, isCreate: boolean): void {
-    const contact = evaluateMacrosValue(ValueMacros.CurrentUserContact);
-    const now = evaluateMacrosValue(ValueMacros.CurrentDateTime);
+    this.writer ??= evaluateMacrosValue(ValueMacros.CurrentUserContact);
+    const contact = this.writer;
+    const now = new Date(this.getMoment());
     const stamp = (column: string, value: unknown) => {
       if (!record.self.hasColumn(column)) return;
       record.set(column, value);
@@ -133,6 +138,11 @@ export class SqlProxy extends OfflineReader {
     if (!isCreate) return;
     stamp(CreatedBy, contact);
     stamp(CreatedOn, now);
+  }
+
+  private getMoment(): Date {
+    this.moment ??= evaluateMacrosValue(ValueMacros.CurrentDateTime) as Date;
+    return this.moment;
   }
 
   /** Enters a write in the change log, unless the model is the device's own or the query says not to. */
@@ -155,7 +165,7 @@ export class SqlProxy extends OfflineReader {
   }
 
   getLogSql(entry: LogEntry): string {
-    return buildLogSql(entry);
+    return buildLogSql(entry, this.getMoment());
   }
 
   /** The record itself, then what changed among its details. These are committed when all is written. */

@@ -12,7 +12,7 @@ import { type WrittenColumn, writtenColumns } from "./writtenColumns";
 export interface InsertConfig {
   model: BaseModelClass;
   queryConfig: QueryConfig;
-  record: BaseModel;
+  record: Pick<BaseModel, "get">;
   /** Whether dates of creation and change that the record lacks are now; so unless it is false. */
   autoFillSystemDate?: boolean;
 }
@@ -27,12 +27,18 @@ const heads: Record<string, string> = {
 export class InsertBuilder extends Base {
   model!: BaseModelClass;
   queryConfig!: QueryConfig;
-  record!: BaseModel;
+  record!: Pick<BaseModel, "get">;
   autoFillSystemDate = true;
   sql = "";
 
+  override construct(): void {}
+
+  private static builder: InsertBuilder | undefined;
+
+  /** Each class has one builder, which forgets one statement with the next. */
   static build(config: InsertConfig): string {
-    return this.create().build(config);
+    if (!Object.hasOwn(this, "builder")) this.builder = this.create();
+    return (this.builder as InsertBuilder).build(config);
   }
 
   addInsertExpression(): void {
@@ -41,14 +47,10 @@ export class InsertBuilder extends Base {
   }
 
   addColumnExpressions(): void {
-    let names = "";
-    let values = "";
-    for (const column of writtenColumns(this.model, this.queryConfig.columns)) {
-      const separator = names && ", ";
-      names += separator + column.name;
-      values += separator + sqlValues.convert(this.getValue(column), column.type);
-    }
-    this.sql += ` (${names}) VALUES (${values})`;
+    const { columns, names } = writtenColumns(this.model, this.queryConfig.columns);
+    const values = columns.map((column) => sqlValues.convert(this.getValue(column), column.type));
+    // Joined at once: thousands of texts put together piece by piece would keep all of their pieces.
+    this.sql = [this.sql, " (", names, ") VALUES (", values.join(", "), ")"].join("");
   }
 
   private getValue({ column }: WrittenColumn): unknown {

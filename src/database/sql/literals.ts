@@ -18,6 +18,8 @@ export function isModelRecord(value: unknown): value is ModelRecord {
  */
 class ValueToSqlValueConverter extends Base {
   readonly nullValue = "NULL";
+  private lastTime = Number.NaN;
+  private lastMoment = "";
 
   /** Takes a value and its column type, or both in one configuration. */
   convert(given: unknown, type?: ColumnType | null): string | number {
@@ -62,7 +64,15 @@ class ValueToSqlValueConverter extends Base {
   }
 
   private encodeDate(date: Date, type: ColumnType): string {
-    return Number.isNaN(date.getTime()) ? this.nullValue : `'${writeSqlDate(date, type)}'`;
+    const time = date.getTime();
+    if (Number.isNaN(time)) return this.nullValue;
+    // The stamps of records that are written together are one and the same moment.
+    if (type !== ColumnTypes.datetime) return `'${writeSqlDate(date, type)}'`;
+    if (time !== this.lastTime) {
+      this.lastTime = time;
+      this.lastMoment = `'${writeSqlDate(date, type)}'`;
+    }
+    return this.lastMoment;
   }
 
   /** A record stands for its identifier. */

@@ -28,6 +28,8 @@ export class UpdateBuilder extends Base {
   aliasManager!: AliasManager;
   sql = "";
 
+  override construct(): void {}
+
   static build(config: UpdateConfig): string {
     return this.create().build(config);
   }
@@ -35,7 +37,7 @@ export class UpdateBuilder extends Base {
   addColumnExpressions(): void {
     const columns = this.includeOnlyModifiedColumns ? Object.keys(this.record.modified) : this.queryConfig.columns;
     this.sql += writtenColumns(this.model, columns)
-      .map(({ column, name, type }) => `${name} = ${sqlValues.convert(this.record.get(column), type)}`)
+      .columns.map(({ column, name, type }) => `${name} = ${sqlValues.convert(this.record.get(column), type)}`)
       .join(", ");
   }
 

@@ -11,26 +11,33 @@ export interface WrittenColumn {
   readonly name: string;
 }
 
-interface Plan {
+export interface WrittenColumns {
+  readonly columns: readonly WrittenColumn[];
+  /** All of their names, as an INSERT lists them. */
+  readonly names: string;
+}
+
+interface Plan extends WrittenColumns {
   readonly given: readonly string[];
   readonly columnCount: number;
-  readonly columns: readonly WrittenColumn[];
 }
 
 const plans = new WeakMap<BaseModelClass, Plan>();
 
 /** Describes the columns to write, lookup paths left out. Thousands of rows are written with the same columns. */
-export function writtenColumns(model: BaseModelClass, given: readonly string[]): readonly WrittenColumn[] {
+export function writtenColumns(model: BaseModelClass, given: readonly string[]): WrittenColumns {
   const known = plans.get(model);
-  if (known?.columnCount === model.ColumnConfigs.getCount() && areEqual(known.given, given)) return known.columns;
+  if (known?.columnCount === model.ColumnConfigs.getCount() && areEqual(known.given, given)) return known;
   const columns = given
     .filter((column) => !column.includes("."))
     .map((column) => {
       const config = columnOf(model, column);
       return { column, type: config.columnType, name: encodeColumnName(column, config, true) };
     });
-  plans.set(model, { given: [...given], columnCount: model.ColumnConfigs.getCount(), columns });
-  return columns;
+  const names = columns.map(({ name }) => name).join(", ");
+  const plan = { given: [...given], columnCount: model.ColumnConfigs.getCount(), columns, names };
+  plans.set(model, plan);
+  return plan;
 }
 
 function areEqual(first: readonly string[], second: readonly string[]): boolean {

@@ -242,7 +242,8 @@ export class TextField extends options(Field, {
     this.fire("focus", this, event);
     if (this.isDestroyed) return;
     this.isCapitalNext = this.isEmpty();
-    this.moveCaretToEnd();
+    // Only afterwards does the browser put the caret under the finger, or select the text as it was asked to.
+    this.caretDelay.start(0);
     this.showClearIcon(true);
     event.stopPropagation();
     event.preventDefault();
@@ -263,10 +264,12 @@ export class TextField extends options(Field, {
     environment.windowEvents.removeEventListener("native.keyboardhide", this.onKeyboardHide);
   }
 
+  /** A selected text stays selected. */
   protected moveCaretToEnd(): void {
     const input = this.inputElement as HTMLInputElement | null;
+    if (!input || input.selectionStart !== input.selectionEnd) return;
     try {
-      input?.setSelectionRange(input.value.length, input.value.length);
+      input.setSelectionRange(input.value.length, input.value.length);
     } catch {
       // Inputs of some types, such as e-mail, keep the caret to themselves.
     }

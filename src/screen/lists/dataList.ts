@@ -52,6 +52,7 @@ export class DataList extends options(mix(Container, Selectable), {
   /** Scrolling has come to rest: now there is time to put the rows' elements in order. */
   private readonly rest = new Delay(() => this.rows.tidy());
   private isReady = false;
+  private viewWidth = 0;
   private viewHeight = 0;
   private headHeight = 0;
 
@@ -59,6 +60,7 @@ export class DataList extends options(mix(Container, Selectable), {
     const element = super.createElement();
     this.headElement = node("div", "x-list-head");
     this.rowsElement = node("div", "x-list-rows");
+    this.rowsElement.role = "list";
     this.footElement = node("div", "x-list-foot");
     this.innerElement.dom.append(this.headElement, this.rowsElement, this.footElement);
     const isWhole = () => !this.scrollable;
@@ -73,7 +75,9 @@ export class DataList extends options(mix(Container, Selectable), {
 
   override initialize(): void {
     super.initialize();
-    this.innerElement.on("resize", (_element: unknown, _width: number, height: number) => {
+    this.innerElement.on("resize", (_element: unknown, width: number, height: number) => {
+      if (width !== this.viewWidth) this.rows.forgetHeights();
+      this.viewWidth = width;
       this.viewHeight = height;
       this.showRows();
     });

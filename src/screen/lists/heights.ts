@@ -28,6 +28,10 @@ export class Heights {
     }
   }
 
+  isKnown(index: number): boolean {
+    return this.known[index] !== undefined;
+  }
+
   /** Keeps the height that a row turned out to have; answers by how much the rows below it move. */
   set(index: number, height: number): number {
     const change = height - (this.known[index] ?? this.estimate);

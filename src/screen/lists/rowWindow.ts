@@ -48,6 +48,11 @@ export class RowWindow<R extends WindowRow> {
     this.show();
   }
 
+  /** Rows have another width: what was known of those out of sight is no longer true. */
+  forgetHeights(): void {
+    this.heights.reset(this.heights.count);
+  }
+
   /** Says what is in view, measured from the top of the first row. */
   moveTo(top: number, height: number): void {
     this.viewTop = top;
@@ -135,6 +140,8 @@ export class RowWindow<R extends WindowRow> {
     slot.index = index;
     this.byIndex.set(index, slot);
     this.owner.fillRow(slot.row, index);
+    // A row that stays as high as it was is not reported again.
+    if (slot.height > 0 && !this.heights.isKnown(index)) this.heights.set(index, slot.height);
   }
 
   private release(slot: Slot<R>): void {

@@ -1,0 +1,201 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeEach, describe, expect, test } from "vitest";
+import { Phone } from "./phone";
+
+type Script = any;
+
+const phone = new Phone();
+let page: Page;
+beforeEach(async () => {
+  await page?.close();
+  page = await phone.open("gallery.html#empty");
+});
+afterAll(async () => {
+  expect(phone.errors).toEqual([]);
+  await phone.close();
+});
+
+/** Makes a field under the name `field`, with its changes in `changes`; a second input takes the focus from it. */
+async function show(xclass: string, config: object = {}) {
+  await page.evaluate(
+    ([xclass, config]) => {
+      const { Quovane } = globalThis as Script;
+      const field = Quovane.create(xclass, { id: "field", ...config });
+      const changes: unknown[] = [];
+      field.on("change", (_field: unknown, value: unknown, old: unknown) => changes.push([value, old]));
+      Object.assign(globalThis, { field, changes });
+      document.body.replaceChildren(field.element.dom, document.createElement("input"));
+    },
+    [xclass, config] as const,
+  );
+  return page.locator("#field input, #field textarea").first();
+}
+const run = (script: string): Promise<any> => page.evaluate(script);
+const leave = () => page.locator("body > input").focus();
+
+describe("a text field", () => {
+  test("raises its change within setValue, and for typed text when it is left or Enter is pressed", async () => {
+    const input = await show("Quovane.field.Text", { value: "first" });
+    expect(await run("field.setValue('second'); field.setValue('second'); changes")).toEqual([["second", "first"]]);
+    await run("field.on('action', (f, event) => changes.push([event.keyCode, f.getValue()]))");
+    await input.fill("typed");
+    expect(await run("[field.getValue(), changes.length]")).toEqual(["typed", 1]);
+    await input.press("Enter");
+    await input.fill("more");
+    await leave();
+    expect(await run("changes.slice(1)")).toEqual([
+      ["typed", "second"],
+      [13, "typed"],
+      ["more", "typed"],
+    ]);
+  });
+
+  test("shows one message while it is invalid, and its required mark", async () => {
+    const input = await show("Quovane.field.Text", { placeHolder: "Name", required: true });
+    expect(await input.getAttribute("placeholder")).toBe("Name *");
+    await run("field.setIsValid(false, 'One'); field.setIsValid(0, '<b>Two</b>')");
+    const message = page.locator("#field .x-requirement-invalid-message");
+    expect(await message.allInnerTexts()).toEqual(["Two"]);
+    expect(await run("[field.getIsValid(), field.element.hasCls('x-invalid')]")).toEqual([false, true]);
+    await run("field.setIsValid(true)");
+    expect([await message.count(), await run("field.element.hasCls('x-invalid')")]).toEqual([0, false]);
+  });
+
+  test("has its clear icon while it has the focus and a text, or always when the icon is static", async () => {
+    const clear = page.locator("#field .x-clear-icon");
+    const input = await show("Quovane.field.Text", { value: "text" });
+    expect(await clear.isVisible()).toBe(false);
+    await input.focus();
+    await clear.tap();
+    expect(await run("changes.concat(document.activeElement === field.inputElement)")).toEqual([["", "text"], true]);
+    expect(await clear.isVisible()).toBe(false);
+    await show("Quovane.field.Text", { value: "text", isClearIconStatic: true });
+    expect(await clear.isVisible()).toBe(true);
+    await run("field.setValue(null)");
+    expect(await clear.isVisible()).toBe(false);
+  });
+
+  test("begins with a capital where the keyboard doesn't see to it, and puts the caret at the end", async () => {
+    await run("Object.assign(Quovane.Platform, { isAndroid: false, isIOS: false })");
+    const input = await show("Quovane.field.Text");
+    await input.focus();
+    await page.keyboard.type("abc");
+    expect(await run("field.getValue()")).toBe("Abc");
+    await run("field.setValue('xyz')");
+    await leave();
+    await input.tap({ position: { x: 14, y: 20 } });
+    await page.keyboard.type("a");
+    expect(await run("field.getValue()")).toBe("xyza");
+  });
+
+  test("of several lines is as high as its text", async () => {
+    const input = await show("Quovane.TextArea", { value: "one" });
+    const heightOf = async () => (await input.boundingBox())?.height ?? 0;
+    const one = await heightOf();
+    await input.focus();
+    await page.keyboard.type("\ntwo\nthree");
+    expect((await heightOf()) - one).toBe(48);
+    await run("field.setValue('one')");
+    expect(await heightOf()).toBe(one);
+  });
+});
+
+describe("a number field", () => {
+  test.each([
+    ["Quovane.controls.IntegerField", { value: 5 }, "12.7", 12, "12"],
+    ["Quovane.controls.IntegerField", { value: 5, minValue: 0, maxValue: 100 }, "150", 100, "100"],
+    ["Quovane.controls.IntegerField", { value: 5, minValue: 0 }, "-5", 0, "0"],
+    ["Quovane.controls.FloatField", { value: 5 }, "2.5", 2.5, "2.5"],
+    ["Quovane.controls.FloatField", { value: 5 }, "", 0, "0"],
+  ])("%s %o takes %j as %j when it is left", async (xclass, config, typed, value, shown) => {
+    const input = await show(xclass, config);
+    await input.fill(typed || "1");
+    if (!typed) await page.keyboard.press("Backspace");
+    await leave();
+    expect(await run("changes")).toEqual([[value, 5]]);
+    expect([await run("field.getValue()"), await input.inputValue()]).toEqual([value, shown]);
+    expect(await run("field.getIsValidInput()")).toBe(true);
+  });
+
+  test.each([
+    ["Quovane.controls.IntegerField", "12.7", 12],
+    ["Quovane.controls.IntegerField", "none", 0],
+    ["Quovane.controls.FloatField", null, 0],
+    ["Quovane.controls.NumberField", "12.7", "12.7"],
+  ])("%s set to %j holds %j", async (xclass, given, value) => {
+    await show(xclass, { value: 3 });
+    expect(await page.evaluate((given) => (globalThis as Script).field.setValue(given).getValue(), given)).toBe(value);
+  });
+
+  test("is empty while a default value is being replaced, and refuses keys that are no part of a number", async () => {
+    const input = await show("Quovane.controls.IntegerField");
+    await input.focus();
+    expect([await input.inputValue(), await run("field.element.hasCls('x-empty')")]).toEqual(["", true]);
+    await page.keyboard.press("Shift");
+    for (const key of ["1", "2", "a", "Comma", "3"]) await page.keyboard.press(key);
+    expect(await input.inputValue()).toBe("23");
+    for (const _ of "23") await page.keyboard.press("Backspace");
+    await leave();
+    expect([await input.inputValue(), await run("changes")]).toEqual(["0", []]);
+  });
+
+  test("says so when its text is no number, until there is one", async () => {
+    const input = await show("Quovane.controls.FloatField", { value: 7 });
+    await input.fill("1");
+    await page.keyboard.press("Backspace");
+    await page.keyboard.press("-");
+    await page.keyboard.press("-");
+    await leave();
+    const message = page.locator("#field .x-requirement-invalid-message");
+    expect(await message.innerText()).toBe("Invalid value");
+    expect(await run("[field.getValue(), field.getIsValidInput(), changes]")).toEqual([null, false, [[null, 7]]]);
+    await input.fill("7");
+    await leave();
+    expect([await message.count(), await run("changes.at(-1)")]).toEqual([0, [7, null]]);
+  });
+});
+
+describe("choices", () => {
+  test("a check box is what it is set to, as a yes or no", async () => {
+    const input = await show("Quovane.CheckBox", { label: "Copy" });
+    expect(await run("[1, 'text', true, 0, '', null].map((value) => field.setValue(value).getValue())")).toEqual([
+      true,
+      true,
+      true,
+      false,
+      false,
+      false,
+    ]);
+    await run("changes.length = 0");
+    await page.getByText("Copy").tap();
+    expect([await run("changes"), await input.isChecked()]).toEqual([[[true, false]], true]);
+  });
+
+  test("a radio button knows its group's choice", async () => {
+    await show("Quovane.RadioButton", { name: "site", value: "en", label: "English", checked: true });
+    await run("other = Quovane.create('Quovane.RadioButton', { name: 'site', value: 'ru', label: 'Russian' })");
+    await run("void document.body.append(other.element.dom)");
+    expect(await run("[field.getGroupValue(), other.getGroupValue()]")).toEqual(["en", "en"]);
+    await page.getByText("Russian").tap();
+    expect(await run("[field.getGroupValue(), field.getChecked(), other.getChecked()]")).toEqual(["ru", false, true]);
+  });
+
+  test("a toggle's slider reports taps alone", async () => {
+    await show("Quovane.Toggle", { label: "Active" });
+    await run("taps = []; field.getComponent().on('change', (slider, thumb, value, old) => taps.push([value, old]))");
+    await run("field.setValue(true)");
+    await page.getByRole("switch", { name: "Active" }).tap();
+    await page.getByText("Active").tap();
+    expect(await run("[taps, changes]")).toEqual([
+      [
+        [0, 1],
+        [1, 0],
+      ],
+      [
+        [true, false],
+        [false, true],
+        [true, false],
+      ],
+    ]);
+  });
+});

@@ -1,0 +1,235 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeEach, describe, expect, test } from "vitest";
+import { Phone } from "./phone";
+
+type Script = any;
+
+const phone = new Phone();
+let page: Page;
+beforeEach(async () => {
+  await page?.close();
+  page = await phone.open("gallery.html#empty");
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const types = Quovane.ColumnTypes;
+    const column = (name: string, columnType: number, modelName?: string) => ({ name, columnType, modelName });
+    const model = (name: string, ...columns: object[]) =>
+      Quovane.defineModel({ name, primaryDisplayColumnName: "Name", columns: [column("Id", types.guid), ...columns] });
+    model("TestCity", column("Name", types.string));
+    model("TestAccount", column("Name", types.string), column("City", types.lookup, "TestCity"));
+    model(
+      "TestNote",
+      column("Name", types.string),
+      column("Count", types.number),
+      column("Price", types.decimal),
+      column("IsOpen", types.bool),
+      column("Due", types.date),
+      column("Account", types.lookup, "TestAccount"),
+      column("Text", types.string),
+      column("Photo", types.image),
+    );
+    const idOf = (index: number) => `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`;
+    const makeNotes = (count: number, values: object = {}) =>
+      Array.from({ length: count }, (_, index) =>
+        Quovane.create("TestNote", { Id: idOf(index + 1), Name: `Note ${index + 1}`, Count: index, ...values }),
+      );
+    /** Shows a list of notes under the name `list`, with what it raises in `events`. */
+    const show = (notes: object[], config: object = {}) => {
+      const store = Quovane.create("Quovane.Store", { model: "TestNote", data: notes });
+      const list = Quovane.create("Quovane.List", { store, primaryColumn: "Name", height: "100%", ...config });
+      const events: unknown[] = [];
+      for (const name of ["itemtap", "itemtouchstart", "disclosuretap", "select", "deselect"]) {
+        list.on(name, (_list: unknown, ...args: Script[]) => {
+          events.push([name, args.find((argument) => argument?.isModel)?.get("Name")]);
+        });
+      }
+      Object.assign(globalThis, { store, list, events });
+      document.body.replaceChildren(list.element.dom);
+    };
+    const row = (index: number) => (globalThis as Script).list.getItemAt(index)?.element.dom;
+    const frames = () =>
+      new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done))));
+    Object.assign(globalThis, { makeNotes, show, row, frames });
+  });
+});
+afterAll(async () => {
+  expect(phone.errors).toEqual([]);
+  await phone.close();
+});
+
+const run = (script: string): Promise<any> => page.evaluate(script);
+
+describe("row data", () => {
+  test("has each value as it is read, lookups of lookups too; what wasn't loaded is absent", async () => {
+    const data = await run(`(() => {
+      const city = Quovane.create("TestCity", { Name: "Bergen" });
+      const Account = Quovane.create("TestAccount", { Name: "Nord & Sons", City: city });
+      show(makeNotes(1, { Count: 0, Price: 1250.5, IsOpen: false, Due: new Date(2026, 2, 9), Account, Text: null }));
+      const { Id, Photo, ...data } = list.convertRecordData({ data: store.getAt(0).data, record: store.getAt(0) });
+      return Object.fromEntries(Object.entries(data).filter(([path]) => !path.endsWith("Id")));
+    })()`);
+    expect(data).toEqual({
+      Name: "Note 1",
+      Count: 0,
+      Price: "1,250.5",
+      IsOpen: "No",
+      Due: "09.03.2026",
+      Account: "Nord &amp; Sons",
+      "Account.Name": "Nord &amp; Sons",
+      "Account.City": "Bergen",
+      "Account.City.Name": "Bergen",
+      Text: "",
+    });
+  });
+
+  test("ends where lookups lead back, and tells a lookup that isn't loaded", async () => {
+    const values = await run(`(() => {
+      const account = Quovane.create("TestAccount", { Name: "Round" });
+      account.data.City = account;
+      show(makeNotes(1, { Account: account }));
+      const before = list.convertRecordData({ data: store.getAt(0).data, record: store.getAt(0) })["Account.City"];
+      account.setIsNotSync(true);
+      return [before, list.getDisplayValueForLookupColumn(account)];
+    })()`);
+    expect(values).toEqual(["Round", "<Not loaded>"]);
+  });
+});
+
+describe("a row", () => {
+  test.each([
+    ["0 in the subtitle and not as title", '{ primaryColumn: "Count", subtitleColumns: ["Count", "Due"] }', "0"],
+    ["subtitles with separators", '{ subtitleColumns: ["Name", "Count", () => "x"] }', "Note 1|Note 1 • 0 • x"],
+    ["a secondary column", '{ secondaryColumn: "Name", secondaryColumnLabel: "Of" }', "Note 1|Of:|Note 1"],
+    ["labelled columns", '{ groupColumns: [{ name: "Count", label: "No" }, "Due"] }', "Note 1|No0"],
+    ["the first of many lines", '{ groupColumns: [{ name: "Text", isMultiline: true }] }', "Note 1|a\nb\nc\nd\ne..."],
+    ["markup as text", '{ subtitleColumns: ["Photo"] }', "Note 1|<b>&amp;</b>"],
+  ])("shows %s", async (_, config, expected) => {
+    await run(`show(makeNotes(1, { Text: "a\\n\\nb\\nc\\nd\\ne\\nf", Photo: "<b>&amp;</b>" }), ${config})`);
+    const parts = ".x-list-title, .qv-list-subtitle, .x-secondary-label, .x-secondary-column, .qv-list-column";
+    expect((await page.locator(parts).evaluateAll((all) => all.map((part) => part.textContent))).join("|")).toBe(
+      expected,
+    );
+  });
+
+  test("keeps its elements, and only what changed is written", async () => {
+    await run(`show(makeNotes(3, { Text: "same" }), { subtitleColumns: ["Text", "Count"] })`);
+    const written = await run(`(async () => {
+      const changes = [];
+      new MutationObserver((records) => changes.push(...records)).observe(row(1), {
+        subtree: true, childList: true, characterData: true, attributes: true,
+      });
+      store.getAt(1).set("Count", 40);
+      await frames();
+      return changes.map(({ type, target }) => [type, target.textContent]);
+    })()`);
+    expect(written).toEqual([["characterData", "40"]]);
+  });
+
+  test("takes a late image only while it shows the image's record", async () => {
+    const filled = await run(`(async () => {
+      const answers = [];
+      const images = { getCachingMode: () => 2, getImageUrl: () => null, getImageStyleByUrl: String,
+        formatUrlForBackgroundImage: String,
+        requireFileSystemImage: () => new Promise((resolve) => answers.push(resolve)) };
+      Quovane.define("Quovane.util.Image", { singleton: true, ...images });
+      show(makeNotes(2), { imageColumn: "Photo" });
+      const rows = [];
+      list.on("beforeitemupdate", (_list, _row, index) => rows.push(index));
+      store.remove(store.getAt(1));
+      rows.length = 0;
+      for (const answer of answers) answer({ isChanged: true, isAsync: true });
+      await frames();
+      return rows;
+    })()`);
+    expect(filled).toEqual([0]);
+  });
+});
+
+describe("a list", () => {
+  test("tells taps on rows and on their buttons apart, and selects", async () => {
+    await run(`show(makeNotes(3), { actions: [{ name: "call" }] })`);
+    await page.getByText("Note 2").tap();
+    await page.getByText("Note 2").tap();
+    await page.getByRole("button", { name: "Actions" }).nth(2).tap();
+    const touch = ["itemtouchstart", "Note 2"];
+    expect(await run("events")).toEqual([
+      touch,
+      ["select", "Note 2"],
+      ["itemtap", "Note 2"],
+      touch,
+      ["itemtap", "Note 2"],
+      ["itemtouchstart", "Note 3"],
+      ["disclosuretap", "Note 3"],
+    ]);
+    await run(`row(0).addEventListener("qv-tap", (event) => event.stop())`);
+    await page.getByText("Note 1").tap();
+    expect(await run("[events.length, list.getSelection().length]")).toEqual([8, 1]);
+  });
+
+  test("lets several records be chosen, and forgets those that leave", async () => {
+    await run(`show(makeNotes(4), { mode: "MULTI", allowDeselect: true })`);
+    for (const name of ["Note 1", "Note 3", "Note 4", "Note 3"]) await page.getByText(name).tap();
+    const names = `list.getSelection().map((record) => record.get("Name"))`;
+    expect(await run(names)).toEqual(["Note 1", "Note 4"]);
+    await run("store.remove(store.getAt(0))");
+    expect(await run(names)).toEqual(["Note 4"]);
+    await run("list.select([0, 1])");
+    expect(await run(names)).toEqual(["Note 2", "Note 3"]);
+  });
+
+  test("shows any place of ten thousand records with a few rows, whatever their heights", async () => {
+    await run(`show(makeNotes(10000), { groupColumns: [(data) => (data.Count % 3 ? "" : "one<br>two")] })`);
+    await run("frames()");
+    for (const y of [3000, 400000, 398000, 9999999]) {
+      await run(`list.getScrollable().scrollTo(0, ${y})`);
+      await run("frames()");
+      const { gaps, count, last } = await run(`(() => {
+        const rows = list.getViewItems();
+        const boxOf = (index) => row(index)?.getBoundingClientRect();
+        const indices = rows.map((row) => store.indexOf(row.getRecord())).filter((index) => row(index + 1));
+        const gaps = indices.map((index) => Math.round(boxOf(index + 1).top - boxOf(index).bottom));
+        return { gaps, count: rows.length, last: rows.at(-1).getRecord().get("Name") };
+      })()`);
+      expect(new Set(gaps)).toEqual(new Set([0]));
+      expect(count).toBeLessThan(40);
+      if (y > 1_000_000) expect(last).toBe("Note 10000");
+    }
+  });
+
+  test("says that there are no records, and then no longer", async () => {
+    await run("show([])");
+    const message = page.getByText("No records");
+    expect(await message.count()).toBe(0);
+    await run(`store.fire("load", store, [], true)`);
+    expect(await message.isVisible()).toBe(true);
+    await run("store.add(makeNotes(1))");
+    expect(await message.isVisible()).toBe(false);
+  });
+
+  test("loads page after page as its end comes near", async () => {
+    await run(`(() => {
+      Quovane.define("Quovane.test.Pages", { extend: "Quovane.Proxy.DataProxy", type: "testpages", read(operation, callback, scope) {
+        const { start, limit } = operation.config;
+        const records = makeNotes(70).slice(start, start + limit);
+        setTimeout(() => { operation.setCompleted(); operation.setSuccessful();
+          operation.setResultSet({ records, total: 70, count: records.length, success: true });
+          callback.call(scope, operation); }, 20);
+      } });
+      show([]);
+      store.setProxy(new Quovane.test.Pages());
+      store.loadPage(1);
+    })()`);
+    await expect.poll(() => run("store.getCount()")).toBe(50);
+    await run("list.getScrollable().scrollTo(0, 99999)");
+    await expect.poll(() => run("store.getCount()")).toBe(70);
+  });
+
+  test.each([
+    [{ actions: [] }, false],
+    [{ actions: [{}] }, true],
+    [{ actions: [{}], onItemDisclosure: false }, false],
+  ])("made with %j has disclosure buttons: %s", async (config, expected) => {
+    await page.evaluate((config) => (globalThis as Script).show([], config), config);
+    expect(await run("(list.setActions([{}]), list.element.hasCls('qv-list-disclosure-showed'))")).toBe(expected);
+  });
+});

@@ -59,6 +59,19 @@ describe("components", () => {
     expect(steps).toEqual([false, true, "on", false, "off", "on", [false, true]]);
   });
 
+  test("a list dropped below a field floats over the page, which stays", async () => {
+    const steps = await observe(({ Quovane, viewport }, log) => {
+      const page = viewport.activeItem;
+      const field = page.add({ xtype: "component", docked: "bottom", width: 200, height: 50 });
+      field.setDocked("top");
+      const list = new Quovane.Component({ hidden: true, width: 100, height: 80 });
+      list.showBy(field, "tc-bc");
+      const [below, above] = [list, field].map(({ element }) => element.dom.getBoundingClientRect());
+      log([below.top - above.bottom, below.left - above.left, above.bottom < 200, viewport.activeItem === page]);
+    });
+    expect(steps).toEqual([[0, 50, true, true]]);
+  });
+
   test("a text is text, a marker is encoded, and an id leads to the component while it lives", async () => {
     const steps = await observe(({ Quovane }, log) => {
       const component = new Quovane.Component({ id: "one", text: "<b>1</b>", markerValue: 'A & "B"' });

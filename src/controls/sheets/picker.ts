@@ -20,7 +20,6 @@ export type ToolbarSetting = boolean | Record<string, unknown> | PickerToolbar |
  */
 @published("Quovane.controls.Picker", { also: ["Quovane.Picker"], type: "qvpicker" })
 export class Picker extends options(Sheet, {
-  cls: "x-picker",
   layout: { type: "fit" },
   popup: true,
   centered: false,
@@ -53,6 +52,7 @@ export class Picker extends options(Sheet, {
 
   override initialize(): void {
     super.initialize();
+    this.addCls("x-picker");
     this.element.on("touchstart", this.onHeaderTouchStart, this);
     this.element.on("touchend", this.onHeaderTouchEnd, this);
   }

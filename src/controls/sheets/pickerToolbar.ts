@@ -43,12 +43,16 @@ export function makeButton(setting: ButtonSetting, { textKey, ...defaults }: But
 /** The buttons of a picker. Raises "cancelbuttontap", "clearbuttontap" and "choosebuttontap" (button, event). */
 @published("Quovane.PickerToolbar", { type: "qvpickertoolbar" })
 export class PickerToolbar extends options(Toolbar, {
-  cls: "x-picker-toolbar",
   docked: "bottom",
   cancelButton: option<Button | null, ButtonSetting>(true as never),
   clearButton: option<Button | null, ButtonSetting>(true as never),
   chooseButton: option<Button | null, ButtonSetting>(false as never),
 }) {
+  override initialize(): void {
+    super.initialize();
+    this.addCls("x-picker-toolbar");
+  }
+
   /** The defaults of a button, which subclasses change. */
   protected getButtonDefaults(name: keyof typeof pickerButtons): ButtonDefaults {
     return pickerButtons[name];

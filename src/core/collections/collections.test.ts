@@ -9,10 +9,13 @@ test("a sorted collection sorts once, when somebody needs its order", () => {
   type Item = { id: string; position: number };
   const sorted = SortedCollection.create({ sorters: compare }) as SortedCollection<Item>;
   for (const [index, position] of [3, 1, 2].entries()) sorted.add({ id: `${index}`, position });
-  expect([sorted.getCount(), sorted.get("0")?.position, compare.mock.calls.length]).toEqual([3, 3, 0]);
+  expect(sorted.findBy(({ position }) => position === 1)?.id).toBe("1");
+  compare.mockClear();
+  sorted.add({ id: "3", position: 4 });
+  expect([sorted.getCount(), sorted.get("0")?.position, compare.mock.calls.length]).toEqual([4, 3, 0]);
   expect(sorted.first()?.position).toBe(1);
   sorted.insert(0, { id: "late", position: 1 });
-  expect(sorted.getRange().map(({ id }) => id)).toEqual(["late", "1", "2", "0"]);
+  expect(sorted.getRange().map(({ id }) => id)).toEqual(["late", "1", "2", "0", "3"]);
   const calls = compare.mock.calls.length;
   sorted.removeAtKey("late");
   expect([sorted.indexOfKey("0"), sorted.filterBy(({ position }) => position > 1).first()?.id]).toEqual([2, "2"]);

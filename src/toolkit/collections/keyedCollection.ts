@@ -149,7 +149,9 @@ export class KeyedCollection<T = unknown> extends Evented {
   }
 
   findBy(test: (item: T, key: Key) => unknown, scope?: unknown): T | undefined {
-    return this.items[this.findIndexBy(test, scope)];
+    // The search may sort, which makes a new list.
+    const index = this.findIndexBy(test, scope);
+    return this.items[index];
   }
 
   /** Sorts in place; equal items keep their order. */

@@ -17,6 +17,7 @@ test.each([
   ["ja", "en-GB"],
   ["EN-GB", "en-GB"],
   ["sr_Latn_RS", "en-GB"],
+  ["constructor", "en-GB"],
   ["", "en-GB"],
   [null, "en-GB"],
 ])("the locale %s gets the texts of %s", (locale, culture) => {

@@ -41,7 +41,7 @@ export class GlobalizationManager extends Base {
       const name = await promised<string>((answers) => this.getLocaleName(answers)).catch((error) => {
         throw this.createException(error as LocaleError);
       });
-      await this.readCulture(name);
+      await promised<void>((answers) => this.loadResourceFile(answers, name));
       return [];
     });
   }
@@ -63,10 +63,11 @@ export class GlobalizationManager extends Base {
   static getScriptFileName(localeName?: string | null): string {
     const name = (localeName ?? "").replace("_", "-");
     const [language = ""] = name.split("-");
-    const culture = this.SupportedLocales.includes(name)
-      ? name
-      : (this.DefaultLocaleByLanguage[language] ?? this.findAcceptableLocale(language));
-    return `${culture ?? this.DefaultLocaleByLanguage.en}.js`;
+    const defaults = this.DefaultLocaleByLanguage;
+    const ofLanguage = () =>
+      Object.hasOwn(defaults, language) ? defaults[language] : this.findAcceptableLocale(language);
+    const culture = this.SupportedLocales.includes(name) ? name : ofLanguage();
+    return `${culture ?? defaults.en}.js`;
   }
 
   static findAcceptableLocale(language: string): string | undefined {
@@ -76,21 +77,17 @@ export class GlobalizationManager extends Base {
   /** A file that can't be read leaves the texts as they are, and that is no failure. */
   static loadResourceFile(config: Answers, localeName: string): void {
     answer(config, async () => {
-      await this.readCulture(localeName);
+      const path = combinePath(this.ResourcesDirectoryName, this.getScriptFileName(localeName));
+      try {
+        const response = await environment.fetch(new URL(path, environment.address).href);
+        if (response.ok) {
+          const table = readResourceFile(await response.text());
+          GlobalizationManager.LocalizableResources = table;
+          applyTexts(table);
+        }
+      } catch {}
       return [];
     });
-  }
-
-  private static async readCulture(localeName: string): Promise<void> {
-    const path = combinePath(this.ResourcesDirectoryName, this.getScriptFileName(localeName));
-    try {
-      const response = await environment.fetch(new URL(path, environment.address).href);
-      if (!response.ok) return;
-      GlobalizationManager.LocalizableResources = readResourceFile(await response.text());
-    } catch {
-      return;
-    }
-    applyTexts(GlobalizationManager.LocalizableResources);
   }
 
   static createException({ code, message }: LocaleError): Exception {

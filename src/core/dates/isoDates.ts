@@ -31,7 +31,8 @@ export function isISODate(text: unknown): boolean {
 /** The wall clock of a text of up to seven numbers, from the year to the milliseconds; its zone counts for nothing. */
 export function readWallClock(text: string): Date {
   const [year, month, day, hours, minutes, seconds, fraction] = text.split(/[- :T.Z+]/);
-  const milliseconds = Number(fraction?.slice(0, 3) ?? 0);
+  // Without a point the seventh number is the zone's.
+  const milliseconds = text.includes(".") ? Number(fraction?.slice(0, 3) ?? 0) : 0;
   return wallClock(
     Number(year),
     Number(month || 1) - 1,

@@ -15,6 +15,7 @@ test.each<[value: unknown, format: NumberFormat, text: string]>([
   [2.5, { hideZeroDecimalPlaces: true }, "2.5"],
   [2, { hideZeroDecimalPlaces: true }, "2"],
   [-0.001, {}, "0.00"],
+  ["-0.0", {}, "0.00"],
   [-0.5, {}, "-0.50"],
   [0.125, { type: Money }, "0.13"],
   [-0.125, { type: Money }, "-0.12"],

@@ -44,8 +44,7 @@ export function getFormattedValue(value: unknown, format: NumberFormat = {}): st
   if (!parts || !(parts.integer || parts.decimal)) return "";
   let { integer } = parts;
   let decimal = discardZeros(parts.decimal, precision);
-  const isZero = (integer === "" || integer === "0") && decimal === "";
-  const sign = parts.isNegative && !isZero ? "-" : "";
+  const sign = parts.isNegative && /[1-9]/.test(integer + decimal) ? "-" : "";
   const separator = format.useThousandSeparator === false ? "" : (format.thousandSeparator ?? setting("Thousand"));
   if (separator) integer = getIntegerFormattedValue(integer, { ...format, thousandSeparator: separator });
   if (!hideZeroDecimalPlaces && (type === Money || type === Float)) decimal = complementZeros(decimal, precision);

@@ -21,8 +21,10 @@ export class DatePeriod extends Evented {
   static getWeekByOffset = getWeekByOffset;
   static getMonthByOffset = getMonthByOffset;
 
-  private readonly range: OpenRange = { start: null, due: null };
-  private code: DatePeriodCode | null = null;
+  /** One record for the life of the period. */
+  readonly date: OpenRange = { start: null, due: null };
+  /** The named period by which the days were chosen. */
+  period: DatePeriodCode | null = null;
 
   override construct(config: { date?: Partial<OpenRange>; period?: DatePeriodCode }): void {
     super.construct(config);
@@ -30,31 +32,30 @@ export class DatePeriod extends Evented {
     this.setPeriod(config.period, true);
   }
 
-  /** The range: one record for the life of the period. */
   getDate(): OpenRange {
-    return this.range;
+    return this.date;
   }
 
   getPeriod(): DatePeriodCode | null {
-    return this.code;
+    return this.period;
   }
 
   /** Sets the days that are given and differ; answers whether that changed anything. */
   setDate(range: Partial<OpenRange> | null | undefined, preventEvent = false): boolean {
     if (typeof range !== "object" || range === null) return false;
-    const isChange = this.take(range) || this.code !== null;
-    this.code = null;
-    if (isChange && !preventEvent) this.fire("change", this, this.range);
+    const isChange = this.take(range) || this.period !== null;
+    this.period = null;
+    if (isChange && !preventEvent) this.fire("change", this, this.date);
     return isChange;
   }
 
   /** Sets a named period; that is a change even when its days are those of before. */
   setPeriod(period: DatePeriodCode | null | undefined, preventEvent = false): boolean {
     const range = getDateByPeriod(period);
-    if (!range || period === this.code) return false;
-    this.code = period ?? null;
+    if (!range || period === this.period) return false;
+    this.period = period ?? null;
     this.take(range);
-    if (!preventEvent) this.fire("change", this, this.range);
+    if (!preventEvent) this.fire("change", this, this.date);
     return true;
   }
 
@@ -62,8 +63,8 @@ export class DatePeriod extends Evented {
     let isChange = false;
     for (const end of ["start", "due"] as const) {
       const date = range[end];
-      if (!isDate(date) || areDatesEqual(date, this.range[end])) continue;
-      this.range[end] = date;
+      if (!isDate(date) || areDatesEqual(date, this.date[end])) continue;
+      this.date[end] = date;
       isChange = true;
     }
     return isChange;

@@ -39,6 +39,12 @@ const secrets: ReadonlySet<string> = new Set<SecretName>(["Password", "ClientCer
 
 type Column = (typeof columns)[number];
 
+/** What stands for an empty column where null doesn't. */
+const emptyValues = new Map<string, unknown>([
+  ["ServerUrl", ""],
+  ["IsDevMode", false],
+]);
+
 /** What the user info needs of a record of the settings row. */
 export interface SettingsRecord {
   get(column: string): unknown;
@@ -132,10 +138,7 @@ class CurrentUserInfo extends Base {
 
   /** Puts columns back to their defaults; developer mode stays. */
   clearProperties(names: readonly string[]): void {
-    for (const name of names) {
-      const property = this.getPropertyName(name);
-      if (property !== "isDevMode") this.write(property, property === "serverUrl" ? "" : null);
-    }
+    for (const name of names) if (name !== "IsDevMode") this.write(name, null);
   }
 
   clear(): void {
@@ -151,15 +154,16 @@ class CurrentUserInfo extends Base {
   saveFromRecord(record: SettingsRecord, onlyModified = false, names: readonly string[] = columns): void {
     for (const name of names) {
       if (onlyModified && !record.isModified(name)) continue;
-      const value = record.get(name) ?? null;
-      if (!secrets.has(name)) this.write(this.getPropertyName(name), value);
+      const value = record.get(name);
+      if (!secrets.has(name)) this.write(name, value);
       // The record has its passwords from the protected storage; one without them was saved without them.
       else if (value) this.passwords[name as SecretName] = String(value);
     }
   }
 
-  private write(property: string, value: unknown): void {
-    (this as unknown as Record<string, unknown>)[property] = value;
+  private write(column: string, value: unknown): void {
+    const properties = this as unknown as Record<string, unknown>;
+    properties[this.getPropertyName(column)] = value ?? emptyValues.get(column) ?? null;
   }
 
   /** What a save of the settings row writes: every column but the passwords. */

@@ -45,6 +45,8 @@ test("only the modified columns are taken over when asked", () => {
   expect([currentUserInfo.contactId, currentUserInfo.accountId]).toEqual(["c", "a"]);
   Object.assign(currentUserInfo, { applicationRevision: 4, newApplicationRevision: 5 });
   expect(currentUserInfo.getCurrentRevision()).toBe(5);
+  currentUserInfo.saveFromRecord(recordOf({ ServerUrl: null }));
+  expect([currentUserInfo.serverUrl, currentUserInfo.isDevMode, currentUserInfo.login]).toEqual(["", false, null]);
 });
 
 test("the workspace's number comes from its path", () => {

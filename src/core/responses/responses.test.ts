@@ -23,6 +23,13 @@ test("each failure tells its status, and denials of the data service none", () =
   expect(dataServiceUtils.getStatusCodeFromException(denial)).toBeNull();
 });
 
+test("a refusal is a server exception with the answer, also while nobody tells the kinds apart", () => {
+  const response = { status: 404, responseText: "There is nothing" };
+  const exception = serviceUtils.getExceptionFromResponse(response);
+  expect(exception).toBeInstanceOf(exceptions.ServerException);
+  expect(exception).toMatchObject({ response, message: "Server request returned error" });
+});
+
 test("answers of the data service", () => {
   const denied = { responseText: '{"ResponseStatus":{"ErrorCode":"SecurityException"}}' };
   expect(dataServiceUtils.isSecurityException(denied)).toBe(true);

@@ -5,8 +5,10 @@ import {
   ServerException,
   UnauthorizedServerException,
 } from "#core/failures/exceptions";
+import { text } from "#core/texts/texts";
 import { ResponseStatusCodes } from "#core/vocabulary/enums";
-import { createByName, enter } from "#toolkit/classes/registry";
+import { enter } from "#toolkit/classes/registry";
+import { service } from "#toolkit/classes/service";
 
 /** A request's answer as far as it tells how the request went. */
 export interface ServiceResponse {
@@ -16,11 +18,21 @@ export interface ServiceResponse {
   responseText?: unknown;
 }
 
+/** Tells the kinds of refusals apart. */
+const responseParser = service<{ create(response: ServiceResponse): { getServiceFailureException(): Exception } }>(
+  "Quovane.ServiceResponseParser",
+  {
+    create: (response) => ({
+      getServiceFailureException: () =>
+        ServerException.create({ response, message: text("Sys.Exception.Server.General") }),
+    }),
+  },
+);
+
 /** What the services' failures say. */
 export const serviceUtils = {
   getExceptionFromResponse(response: ServiceResponse): Exception {
-    const parser = createByName<{ getServiceFailureException(): Exception }>("Quovane.ServiceResponseParser", response);
-    return parser.getServiceFailureException();
+    return responseParser().create(response).getServiceFailureException();
   },
 
   isNoInternetConnectionResponse(response?: ServiceResponse | null): boolean {

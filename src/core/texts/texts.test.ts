@@ -47,7 +47,7 @@ test("encoded lists take either quotes and nothing else", () => {
 test("a culture goes over the one before; one table has all names", () => {
   const { Quovane, LocalizableStrings } = globalThis as any;
   expect([Quovane.LS, Quovane.LocalizableStrings, LocalizableStrings].every((table) => table === texts)).toBe(true);
-  expect(text("Sys.Boolean.True")).toBe("");
+  expect([Object.keys(LocalizableStrings), text("Sys.Boolean.True")]).toEqual([[], "Yes"]);
   useTexts();
   useTexts("de-DE");
   expect(text("Sys.Boolean.True")).toBe("Ja");

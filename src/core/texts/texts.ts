@@ -1,6 +1,6 @@
 import { root } from "#toolkit/classes/registry";
 import { formatText } from "#toolkit/text/format";
-import type english from "../../../resources/texts/en-GB.json";
+import english from "../../../resources/texts/en-GB.json";
 
 /** The keys of all texts; each culture's table holds every one. */
 export type TextKey = keyof typeof english;
@@ -15,9 +15,13 @@ root.LS = texts;
 root.LocalizableStrings = texts;
 (globalThis as Record<string, unknown>).LocalizableStrings = texts;
 
-/** The text under a key, its places "{0}", "{1}" filled when arguments are given; none when no culture is applied yet. */
+/**
+ * The text under a key, its places "{0}", "{1}" filled when arguments are given. It is English until a culture is applied:
+ * what fails before that must be told too.
+ */
 export function text(key: TextKey, ...args: readonly unknown[]): string {
-  return args.length > 0 ? formatText(findText(key), ...args) : (findText(key) ?? "");
+  const template = findText(key) ?? String(english[key] ?? "");
+  return args.length > 0 ? formatText(template, ...args) : template;
 }
 
 /** The text under a key that configuration gave, or none. */

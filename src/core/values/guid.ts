@@ -7,19 +7,19 @@ export const GUID_EMPTY = "00000000-0000-0000-0000-000000000000";
 const pairs = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, "0"));
 const random = { bytes: new Uint8Array(4096), used: 4096, source: environment };
 
-/** Random bytes are asked for in bulk: a call costs more than all the rest of making a record. */
-function nextBytes(): Uint8Array {
-  if (random.used === random.bytes.length || random.source !== environment) {
-    Object.assign(random, { bytes: environment.randomBytes(random.bytes), used: 0, source: environment });
-  }
-  random.used += 16;
-  return random.bytes.subarray(random.used - 16, random.used);
+/** Asks for random bytes in bulk: a call costs more than all the rest of making a record. */
+function refill(): void {
+  Object.assign(random, { bytes: environment.randomBytes(random.bytes), used: 0, source: environment });
 }
 
 /** A new record identifier: random, in lower case. */
 export function genGuid(): string {
+  if (random.used === random.bytes.length || random.source !== environment) refill();
+  const { bytes, used } = random;
+  random.used += 16;
   let guid = "";
-  for (const [place, byte] of nextBytes().entries()) {
+  for (let place = 0; place < 16; place++) {
+    const byte = bytes[used + place] as number;
     if (place === 4 || place === 6 || place === 8 || place === 10) guid += "-";
     guid += pairs[place === 6 ? (byte & 15) | 64 : place === 8 ? (byte & 63) | 128 : place === 10 ? byte | 1 : byte];
   }

@@ -16,10 +16,9 @@ export interface RecordOwner {
 export class ValueRecord extends Evented {
   /** The values by column. To be read; `set` writes. */
   data: Values = valuesOf();
-  /** The changed columns in order of their first change, each with its value at the last commit. */
-  modified: Values = valuesOf();
   /** True until the record is committed the first time. */
   phantom = true;
+  private changes: Values | null = null;
   private owners: RecordOwner[] | null = null;
   private markedByHand: Set<string> | null = null;
   private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
@@ -108,7 +107,7 @@ export class ValueRecord extends Evented {
     this.data[column] = kept;
     if (this.isEqual(old, kept)) return;
     if (field) this.track(column, old, kept);
-    this.announce([column]);
+    if (this.owners || this.editing) this.announce([column]);
   }
 
   /** Whether two values of a column are the same to the user. */
@@ -116,6 +115,12 @@ export class ValueRecord extends Evented {
     if (first === second) return true;
     if (isDate(first) && isDate(second)) return first.getTime() === second.getTime();
     return Number.isNaN(first) && Number.isNaN(second);
+  }
+
+  /** The changed columns in order of their first change, each with its value at the last commit. */
+  get modified(): Values {
+    this.changes ??= valuesOf();
+    return this.changes;
   }
 
   private track(column: string, old: unknown, value: unknown): void {
@@ -136,17 +141,17 @@ export class ValueRecord extends Evented {
   }
 
   isModified(column: string): boolean {
-    return column in this.modified;
+    return this.changes !== null && column in this.changes;
   }
 
   get dirty(): boolean {
-    for (const _ in this.modified) return true;
+    for (const _ in this.changes) return true;
     return false;
   }
 
   commit(): void {
     this.phantom = false;
-    if (this.dirty) this.modified = valuesOf();
+    this.changes = null;
     this.markedByHand = null;
   }
 
@@ -154,7 +159,7 @@ export class ValueRecord extends Evented {
   reject(): void {
     const columns = Object.keys(this.modified);
     for (const column of columns) this.data[column] = this.modified[column];
-    this.modified = valuesOf();
+    this.changes = null;
     this.markedByHand = null;
     if (columns.length > 0) this.announce(columns);
   }

@@ -26,14 +26,14 @@ let count = 0;
 export class Base {
   declare readonly $options: object;
   /** Option values that the configuration under way has not reached yet. */
-  protected readonly $pending: Map<string, unknown> | null = null;
+  declare protected readonly $pending: Map<string, unknown> | null;
   /** The configuration as it was given, undeclared keys included. */
-  initialConfig: Readonly<Record<string, unknown>> = {};
+  declare initialConfig: Readonly<Record<string, unknown>>;
   /** True while the first configuration is applied. */
-  isConfiguring = false;
-  isDestroyed = false;
-  private $releases: (() => void)[] | null = null;
-  private $instanceId: string | null = null;
+  declare isConfiguring: boolean;
+  declare isDestroyed: boolean;
+  declare private $releases: (() => void)[] | null;
+  declare private $instanceId: string | null;
 
   // biome-ignore lint/complexity/noUselessConstructor: its parameter keeps `new` for `create` alone
   constructor(_bare: Bare) {}
@@ -112,3 +112,13 @@ export class Base {
     for (const release of releases?.reverse() ?? []) release();
   }
 }
+
+// On the prototype, not on each object: what all classes share is slow to define, and most objects never change it.
+Object.assign(Base.prototype, {
+  $pending: null,
+  initialConfig: Object.freeze({}),
+  isConfiguring: false,
+  isDestroyed: false,
+  $releases: null,
+  $instanceId: null,
+});

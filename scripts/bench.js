@@ -6,6 +6,6 @@ import { findBrowser, installBrowser, installPackages, root } from "./install.js
 installPackages();
 if (!findBrowser()) installBrowser();
 const program = join(root, "node_modules", ".bin", "vitest");
-const args = ["run", "--project", "bench", "--reporter=dot", "--disable-console-intercept", ...process.argv.slice(2)];
+const args = ["run", ...process.argv.slice(2), "--project", "bench", "--reporter=dot", "--disable-console-intercept"];
 const run = spawnSync(program, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
 process.exit(run.status ?? 1);

@@ -1,10 +1,7 @@
 import { enter } from "#toolkit/classes/registry";
+import { isEmpty } from "#toolkit/objects";
 
 type Visitor<T, R> = (item: T) => R;
-
-function isEmpty(value: unknown): boolean {
-  return value === null || value === undefined || value === "" || (Array.isArray(value) && value.length === 0);
-}
 
 /** The functions for lists that scripts call. */
 export const arrayUtils = {

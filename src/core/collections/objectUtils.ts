@@ -2,7 +2,7 @@ import { enter } from "#toolkit/classes/registry";
 import { deepEquals, isPlainObject } from "#toolkit/objects";
 
 /** The functions for records that scripts call. */
-export const objectUtils = {
+const objectUtils = {
   isSimple: isPlainObject,
   equals: deepEquals,
 

@@ -1,5 +1,5 @@
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
-import { isDate } from "#toolkit/objects";
+import { isDate, isEmpty } from "#toolkit/objects";
 import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
 
 export type DateUnit = keyof typeof lengths | "month" | "year";
@@ -7,10 +7,6 @@ export type DateUnit = keyof typeof lengths | "month" | "year";
 const second = 1000;
 const day = 86_400 * second;
 const lengths = { millisecond: 1, second, minute: 60 * second, hour: 3600 * second, day, week: 7 * day };
-
-function isEmpty(value: unknown): boolean {
-  return value === null || value === undefined || value === "";
-}
 
 /** Records without a date hold none, or one of the years up to 1901. */
 export function isEmptyDate(value: unknown): boolean {

@@ -20,7 +20,7 @@ import {
 } from "./zones";
 
 /** What scripts call of the date functions. */
-export const dateUtils = {
+const dateUtils = {
   getDateFormat,
   getTimeFormat,
   getDateTimeFormat,

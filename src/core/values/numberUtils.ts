@@ -13,7 +13,7 @@ import {
 } from "./numbers";
 
 /** What scripts call of the number functions. */
-export const numberUtils = {
+const numberUtils = {
   getFormattedValue,
   getIntegerFormattedValue,
   numberToString,

@@ -3,8 +3,8 @@ import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/en
 import { root } from "#toolkit/classes/registry";
 
 /** A plain number text: sign, leading zeros, integer part, separator, decimals. */
-export const FloatRe = /^(-?)(0*)(\d*)([,.]?)(\d*)$/;
-export const ZerosRe = /^(0*)(\d*)$/;
+const FloatRe = /^(-?)(0*)(\d*)([,.]?)(\d*)$/;
+const ZerosRe = /^(0*)(\d*)$/;
 Object.assign(root, { FloatRe, ZerosRe });
 
 export interface NumberFormat {

@@ -10,7 +10,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
-import { createByName } from "#toolkit/classes/registry";
+import { createByName, namespace } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 import { isPlainObject } from "#toolkit/objects";
 import { DataLoading } from "./dataLoading";
@@ -142,3 +142,6 @@ function joinFilters(items: Record<string, unknown>): unknown {
 }
 
 export const dataUtils = singleton(DataUtils, "Quovane.util.Data", { also: ["Quovane.DataUtils", "Quovane.Data"] });
+
+namespace("Quovane.util").getProxyNameByOnlineMode = (...args: Parameters<ProxyChoice["getProxyName"]>) =>
+  dataUtils.getProxyName(...args);

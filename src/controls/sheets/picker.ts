@@ -46,8 +46,9 @@ export class Picker extends options(Sheet, {
     for (let at = Object.getPrototypeOf(this); at; at = Object.getPrototypeOf(at)) {
       levels.unshift(declaredOptions(at)?.tabletConfig);
     }
-    const merged = isPlainObject(config) ? deepCopy(config) : {};
-    return deepMerge(merged, config.tabletConfig as object | null, ...levels.filter(isPlainObject));
+    const tablet = deepMerge({}, config.tabletConfig as object | null, ...levels.filter(isPlainObject));
+    const replaced = Object.fromEntries(Object.keys(tablet).map((key) => [key, deepCopy(config[key])]));
+    return { ...config, ...deepMerge(replaced, tablet) };
   }
 
   override initialize(): void {

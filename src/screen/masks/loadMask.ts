@@ -1,4 +1,5 @@
 import { text } from "#core/texts/texts";
+import { constants } from "#core/vocabulary/constants";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { node, nodeFromMarkup } from "../nodes";
@@ -15,7 +16,6 @@ export class LoadMask extends options(Mask, {
   indicator: true,
   /** "white" covers everything; without a style it is a veil. */
   maskStyle: null as string | null,
-  zIndex: 1000,
 }) {
   static readonly SpinnerHtml = spinnerMarkup;
   static readonly SpinnerWhiteHtml = whiteSpinnerMarkup;
@@ -34,7 +34,8 @@ export class LoadMask extends options(Mask, {
   }
 
   override initConfig(config: Record<string, unknown>): void {
-    super.initConfig("message" in config ? config : { ...config, message: text("Sys.DefaultMask.LoadingText") });
+    const message = "message" in config ? {} : { message: text("Sys.DefaultMask.LoadingText") };
+    super.initConfig({ zIndex: Number(constants.MaxZIndex), ...config, ...message });
   }
 
   /** Lines are parted by "<br>"; everything else is text, since names of records stand in it. */

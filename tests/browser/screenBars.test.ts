@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { Phone } from "./phone";
+import { drag } from "./touch";
+
+type Script = any;
+
+test("a page's bar centres its title, goes back unless somebody objects, and opens the menu by a swipe", async () => {
+  const phone = new Phone();
+  const page = await phone.open("gallery.html#screen");
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const steps: unknown[] = [];
+    const view = {
+      toggleMenu: () => steps.push("menu"),
+      toggleInDirection: (direction: string) => steps.push(direction),
+    };
+    Quovane.util.getMainController = () => ({ getView: () => view });
+    Quovane.Router.back = () => steps.push("back");
+    const bar = Quovane.ComponentRegistry.get("gallery-page").getItems()[0];
+    Object.assign(globalThis, { steps, bar });
+  });
+  const middle = () =>
+    page.evaluate(() => {
+      const { left, width } = document.querySelector(".x-titlebar .x-title")!.getBoundingClientRect();
+      return Math.round(left + width / 2);
+    });
+  const goBack = () => page.locator(".x-titlebar .x-back").tap();
+
+  expect(await middle()).toBe(180);
+  await page.evaluate(() => (globalThis as Script).bar.addButton({ text: "Edit" }));
+  expect(await middle()).toBe(180);
+  await goBack();
+  await page.evaluate(() => (globalThis as Script).bar.backButton.on("beforeback", () => false));
+  await goBack();
+  await page.locator(".x-titlebar .x-menu-icon").tap();
+  await drag(page, [120, 20], [220, 22]);
+  await page.evaluate(() => {
+    (globalThis as Script).Quovane.ApplicationUtils.isAppEmpty = () => false;
+  });
+  await drag(page, [120, 20], [220, 22]);
+  expect(await page.evaluate("steps")).toEqual(["back", "menu", "right"]);
+  await phone.close();
+});

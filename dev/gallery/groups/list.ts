@@ -1,21 +1,34 @@
+import "../../../src/controls/bars/navigationPanel";
 import { List } from "../../../src/controls/list/list";
+import { Container } from "../../../src/screen/container";
+import { SearchInputField } from "../../../src/screen/fields/textKinds";
 import { Store } from "../../../src/toolkit/records/store";
 import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
 
-export const group: Group = {
-  title: "Record list",
-  page: () => {
-    const list = List.create({
+/** A section's page: its bar, its search and its records. */
+function makePage(): Container {
+  const page = Container.create({ cls: "gallery-page", layout: "fit" });
+  page.add({
+    xtype: "qvnavigationpanel",
+    docked: "top",
+    title: "Contacts",
+    menuButton: true,
+    toolItems: [{ xtype: "button", iconCls: "x-action-add", accessibleName: "Add" }],
+  });
+  page.add(SearchInputField.create({ docked: "top", cls: "x-field-search gallery-search", placeHolder: "Search" }));
+  page.add(
+    List.create({
       id: "contacts",
-      height: "100%",
       store: Store.create({ model: Contact, data: makeContacts(200) }),
       primaryColumn: "Name",
       subtitleColumns: ["JobTitle", "Account"],
       secondaryColumn: "ModifiedOn",
       imageColumn: "Photo",
       actions: [{ name: "call" }],
-    });
-    return list.element.dom;
-  },
-};
+    }),
+  );
+  return page;
+}
+
+export const group: Group = { title: "Record list", page: () => makePage().element.dom };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { TestClock } from "../../../tests/clock";
 import { Evented } from "#toolkit/events";
+import { TestClock } from "../../../tests/clock";
 import { DelayedTask } from "./delayedTask";
 import { EventHandler } from "./eventHandler";
 

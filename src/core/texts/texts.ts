@@ -20,7 +20,7 @@ root.LocalizableStrings = texts;
  * what fails before that must be told too.
  */
 export function text(key: TextKey, ...args: readonly unknown[]): string {
-  const template = findText(key) ?? String(english[key] ?? "");
+  const template = findText(key) ?? (isApplied ? "" : english[key]);
   return args.length > 0 ? formatText(template, ...args) : template;
 }
 
@@ -29,7 +29,10 @@ export function findText(key: string): string | undefined {
   return texts[key]?.toString();
 }
 
+let isApplied = false;
+
 /** Sets the entries of a culture's table; entries that it lacks stay. */
 export function applyTexts(table: Readonly<TextTable>): void {
+  isApplied = true;
   Object.assign(texts, table);
 }

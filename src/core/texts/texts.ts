@@ -20,7 +20,7 @@ root.LocalizableStrings = texts;
  * what fails before that must be told too.
  */
 export function text(key: TextKey, ...args: readonly unknown[]): string {
-  const template = findText(key) ?? (isApplied ? "" : english[key]);
+  const template = findText(key) ?? (isApplied ? "" : String(english[key]));
   return args.length > 0 ? formatText(template, ...args) : template;
 }
 

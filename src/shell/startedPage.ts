@@ -7,7 +7,7 @@ export function showStarted(): void {
   const show = () => {
     const page = Component.create({
       cls: "qv-started-page",
-      html: "<h1>Quovane Mobile</h1><p>The app has started.</p>",
+      html: "<h1>Mobile Lumera</h1><p>The app has started.</p>",
     });
     viewport.setActiveItem(page);
   };

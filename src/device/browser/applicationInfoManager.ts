@@ -31,11 +31,11 @@ define("Quovane.nativeApi.WebKitApplicationInfoManager", {
         else run(failure, scope, []);
       },
       failure: ({ status }: WebResponse) => {
-        const isUnavailable = status === ResponseStatusCodes.ServiceUnavailable;
-        const message = text("Sys.Exception.ServiceUnavailableException", url);
-        run(failure, scope, [
-          isUnavailable ? ServiceUnavailableException.create({ message }) : ServerNotReachableException.create(),
-        ]);
+        const exception =
+          status === ResponseStatusCodes.ServiceUnavailable
+            ? ServiceUnavailableException.create({ message: text("Sys.Exception.ServiceUnavailableException", url) })
+            : ServerNotReachableException.create();
+        run(failure, scope, [exception]);
       },
     });
   },

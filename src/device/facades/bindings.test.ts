@@ -1,10 +1,12 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import "../../belowScreen";
+import { Exception } from "#core/failures/exception";
 import { system } from "#core/platform/system";
 import { core } from "#core/startup/core";
 import { router } from "#device/router/router";
 import { define } from "#toolkit/classes/define";
 import { classNameOf, find } from "#toolkit/classes/registry";
+import { environment, replaceEnvironment } from "#toolkit/environment";
 import { Analytics } from "./analytics";
 import type { BasePlatformClass } from "./basePlatformClass";
 import { Connection } from "./connection";
@@ -60,6 +62,18 @@ test("each platform gets its own implementations, and some systems the browser's
     "Quovane.HybridGlobalizationManager",
     "Quovane.HybridRouterManager",
   ]);
+});
+
+test("what fails as the page launches is an uncaught error, whatever is thrown", async () => {
+  const uncaught: unknown[] = [];
+  const restore = replaceEnvironment({ reportUncaught: (error) => uncaught.push(error) });
+  const exception = Exception.create({ message: "no launch" });
+  platformInitializer.createOnDeviceReadyLauncherFn()(() => {
+    throw exception;
+  });
+  environment.deviceEvents.dispatchEvent(new Event("deviceready"));
+  await vi.waitFor(() => expect(uncaught).toEqual([exception]));
+  restore();
 });
 
 test("a facade that comes later is bound too; one that extends it isn't", () => {

@@ -6,6 +6,7 @@ import { system } from "#core/platform/system";
 import { core } from "#core/startup/core";
 import { router } from "#device/router/router";
 import type { BaseRouterManager } from "#device/router/routerManager";
+import { run } from "#toolkit/answer";
 import { Base, type ClassOf } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { find, publishedSubclasses } from "#toolkit/classes/registry";
@@ -40,7 +41,7 @@ class PlatformInitializer extends Base {
         await Promise.allSettled([loadDeviceInfo(), refreshNetwork()]);
         device.initialize();
         statusBarManager.show();
-        start();
+        run(start, null, []);
       };
       documentEventManager.subscribe("deviceready", onReady, false);
     };

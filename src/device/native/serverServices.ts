@@ -2,7 +2,7 @@ import { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import type { RecoveryRequest, ServerServices } from "#device/facades/nativeServices";
-import { plugin } from "#device/plugins/bridge";
+import { callPlugin, plugin } from "#device/plugins/bridge";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
@@ -30,12 +30,16 @@ export class HybridDataRecovery extends options(Base, {
   failure: null as ((exception: unknown) => void) | null,
 }) {
   static restoreRecord(request: RecoveryRequest): Promise<unknown> {
-    return this.create({ ...request, revision: currentUserInfo.getCurrentRevision() }).restoreRecord();
+    return this.create({ ...request }).restoreRecord();
+  }
+
+  override construct(request: Record<string, unknown>): void {
+    super.construct({ ...request, revision: currentUserInfo.getCurrentRevision() });
   }
 
   async restoreRecord(): Promise<unknown> {
     try {
-      return await plugin("QVDataRecoveryPlugin").restoreRecord?.(this.modelName, this.recordId, this.revision);
+      return await callPlugin("QVDataRecoveryPlugin", "restoreRecord", this.modelName, this.recordId, this.revision);
     } catch (error) {
       const exception = this.processFailure(error);
       run(this.failure, null, [exception]);

@@ -2,6 +2,7 @@ import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import type { Device, Page } from "../device";
+import { refuseForeignFiles } from "./foreignFiles";
 import type { Service } from "./service";
 
 type Connection = Database.Database;
@@ -78,7 +79,10 @@ function run<T>(
   db.exec(`BEGIN ${kind}`);
   const results: T[] = [];
   try {
-    for (const text of texts) results.push(perform(db, text));
+    for (const text of texts) {
+      refuseForeignFiles(text);
+      results.push(perform(db, text));
+    }
     db.exec("COMMIT");
     return results;
   } catch (error) {
@@ -94,7 +98,7 @@ function failureOf(error: unknown, index: number): object {
 }
 
 /** The engine knows no collation UNICODE: outside quoted texts and brackets NOCASE takes its place. */
-export function withKnownCollation(sql: string): string {
+function withKnownCollation(sql: string): string {
   if (!/collate\s+unicode/i.test(sql)) return sql;
   return sql.replace(/'[^']*'|"[^"]*"|\[[^\]]*\]|\bcollate\s+unicode\b/gi, (found) =>
     /^collate/i.test(found) ? "COLLATE NOCASE" : found,

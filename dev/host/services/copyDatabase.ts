@@ -9,7 +9,11 @@ export const copyDatabase: Service = {
   checkPredefinedDatabaseExists: () => "",
 
   async copy({ device }, path: string) {
-    const { file } = findFileAsWritten(device, path);
-    await replace(device, databaseFile(device), (part) => copyFile(file, part));
+    try {
+      const { file } = findFileAsWritten(device, path);
+      await replace(device, databaseFile(device), (part) => copyFile(file, part));
+    } catch (error) {
+      throw typeof error === "string" ? error : (error as Error).message;
+    }
   },
 };

@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync, rmdirSync, rmSync, statSync, unlinkSync, writeFileSync } from "node:fs";
-import { cp } from "node:fs/promises";
+import { cpSync, mkdirSync, readdirSync, rmdirSync, rmSync, statSync, unlinkSync, writeFileSync } from "node:fs";
+import { copyFile } from "node:fs/promises";
 import { sep } from "node:path";
 import type { Page } from "../device";
 import { decoded, partAddress } from "../files/addresses";
@@ -104,7 +104,12 @@ const actions: Service = {
     const place = target(page, toType, folder, name);
     checkPlaces(source, place);
     releaseDatabase(page.device, source.file);
-    await replace(page.device, place.file, (part) => cp(source.file, part, { recursive: true }));
+    const isFile = source.stats?.isFile();
+    await replace(page.device, place.file, async (part) => {
+      if (isFile) await copyFile(source.file, part);
+      // For a folder of many files the asynchronous way takes fifteen times as long.
+      else cpSync(source.file, part, { recursive: true });
+    });
     return { ...entry(source), type: place.type, path: place.path };
   },
 

@@ -4,6 +4,8 @@ import { locate } from "../files/paths";
 import { repeats, type Service } from "./service";
 
 const nothing = undefined;
+/** The path of the installed certificate is kept under this name. */
+const certificate = "QVClientCertificatePlugin";
 
 /**
  * Services that a desktop doesn't have: the call is recorded and answered with a fixed value, which a test may replace. A
@@ -21,9 +23,9 @@ const answers: Record<string, Record<string, unknown>> = {
     clearApplicationData: nothing,
   },
   QVClientCertificatePlugin: {
-    registerAuthenticationCertificate: nothing,
-    deleteAuthenticationCertificate: nothing,
-    getInstalledCertificatePath: "",
+    registerAuthenticationCertificate: ({ device }: Page, path: string) => void device.state.set(certificate, path),
+    deleteAuthenticationCertificate: ({ device }: Page) => void device.state.delete(certificate),
+    getInstalledCertificatePath: ({ device }: Page) => device.state.get(certificate) ?? "",
   },
   QVFile: { getLocalPath: (_page: Page, address: string) => address },
   QVLocationManager: { getLocation: (page: Page) => page.device.settings.location },

@@ -80,7 +80,8 @@ export class ScriptContext {
       const { pathname, search, host, hostname } = new URL(path, address);
       if (hostname !== "127.0.0.1") throw new TypeError(`No network: ${path}`);
       if (host !== hostname) return fetch(path, request);
-      return fetch((await addressOf(device)) + pathname + search, request);
+      const server = await addressOf(device);
+      return fetch(server + pathname + search, { ...request, referrer: server + new URL(address).pathname });
     };
     const parts: Partial<Environment> = {
       userAgent: "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Mobile Safari/537.36",

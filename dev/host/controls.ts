@@ -8,59 +8,59 @@ const kept = ["persistent", "temporary"];
 
 /** What a test can do to a device and learn from it: in the same process, or by a request to `controls/<name>`. */
 export class Controls {
-  constructor(private readonly device: Device) {}
+  constructor(private readonly phone: Device) {}
 
   /** The calls so far, in order, without passwords. */
   calls(service?: string, action?: string): LoggedCall[] {
-    return this.device.calls.filter(
+    return this.phone.calls.filter(
       (call) => (!service || call.service === service) && (!action || call.action === action),
     );
   }
 
   /** Replaces the next answers of an action. */
   answer(service: string, action: string, answer: SetAnswer): void {
-    this.device.answer(service, action, answer);
+    this.phone.answer(service, action, answer);
   }
 
   emit(service: string, action: string, value: unknown): void {
-    this.device.emit(service, action, value);
+    this.phone.emit(service, action, value);
   }
 
   slot(service: string, name: string, ...values: unknown[]): void {
-    this.device.slot(service, name, ...values);
+    this.phone.slot(service, name, ...values);
   }
 
   /** Raises "pause", "resume", "online", "offline" or "backbutton". */
   event(name: string): void {
-    this.device.event(name);
+    this.phone.event(name);
   }
 
   /** Shows the keyboard with a height in pixels; 0 hides it. */
   keyboard(height: number): void {
-    this.device.emit("QVSoftKeyBoard", "init", height > 0 ? `S${height}` : "H");
+    this.phone.emit("QVSoftKeyBoard", "init", height > 0 ? `S${height}` : "H");
   }
 
   connection(kind: Settings["connection"]): void {
-    const wasOnline = this.device.settings.connection !== "none";
-    this.device.settings.connection = kind;
-    if (wasOnline !== (kind !== "none")) this.device.event(wasOnline ? "offline" : "online");
+    const wasOnline = this.phone.settings.connection !== "none";
+    this.phone.settings.connection = kind;
+    if (wasOnline !== (kind !== "none")) this.phone.event(wasOnline ? "offline" : "online");
   }
 
   locale(name: string): void {
-    this.device.settings.locale = name;
+    this.phone.settings.locale = name;
   }
 
-  deviceInfo(info: Partial<Settings["device"]>): void {
-    Object.assign(this.device.settings.device, info);
+  device(info: Partial<Settings["device"]>): void {
+    Object.assign(this.phone.settings.device, info);
   }
 
   location(reading: Record<string, unknown>): void {
-    Object.assign(this.device.settings.location, reading);
+    Object.assign(this.phone.settings.location, reading);
   }
 
   /** Ends the script contexts of an entry page without warning. */
   kill(name: string): void {
-    for (const page of [...this.device.pages]) {
+    for (const page of [...this.phone.pages]) {
       if (page.name !== name) continue;
       page.send({ kill: true });
       page.close();
@@ -69,7 +69,7 @@ export class Controls {
 
   /** Reads the local database on a connection of its own. */
   database(sql: string): unknown[] {
-    const connection = openDatabase(this.device.files);
+    const connection = openDatabase(this.phone.files);
     try {
       return connection.prepare(sql).all();
     } finally {
@@ -80,32 +80,32 @@ export class Controls {
   /** Makes the device as new. */
   reset(): void {
     this.empty();
-    this.device.state.clear();
-    this.device.calls.length = 0;
-    this.device.clearAnswers();
-    this.device.settings = defaults();
+    this.phone.state.clear();
+    this.phone.calls.length = 0;
+    this.phone.clearAnswers();
+    this.phone.settings = defaults();
   }
 
   /** Keeps a copy of all files, the database among them, for `restore`. */
   snapshot(): void {
-    releaseDatabase(this.device, databaseFile(this.device));
+    releaseDatabase(this.phone, databaseFile(this.phone));
     rmSync(this.copy, { recursive: true, force: true });
-    for (const name of kept) cpSync(join(this.device.folder, name), join(this.copy, name), { recursive: true });
+    for (const name of kept) cpSync(join(this.phone.folder, name), join(this.copy, name), { recursive: true });
   }
 
   restore(): void {
     if (!existsSync(this.copy)) throw new Error("The device has no snapshot");
     this.empty();
-    for (const name of kept) cpSync(join(this.copy, name), join(this.device.folder, name), { recursive: true });
+    for (const name of kept) cpSync(join(this.copy, name), join(this.phone.folder, name), { recursive: true });
   }
 
   private get copy(): string {
-    return join(this.device.folder, "snapshot");
+    return join(this.phone.folder, "snapshot");
   }
 
   private empty(): void {
-    releaseDatabase(this.device, databaseFile(this.device));
-    for (const name of kept) rmSync(join(this.device.folder, name), { recursive: true, force: true });
-    this.device.makeFolders();
+    releaseDatabase(this.phone, databaseFile(this.phone));
+    for (const name of kept) rmSync(join(this.phone.folder, name), { recursive: true, force: true });
+    this.phone.makeFolders();
   }
 }

@@ -3,16 +3,22 @@ import { join } from "node:path";
 import { incoming } from "./files/replace";
 import type { ToHost, ToPage } from "./protocol";
 import { services } from "./services";
-import { repeats } from "./services/service";
+import { type Action, repeats } from "./services/service";
 import { defaults, type Settings } from "./settings";
 
-/** A call as the log keeps it, with the page that made it. */
-export interface LoggedCall {
+interface Call {
+  /** The page that made it. */
   readonly page: string;
   readonly service: string;
   readonly action: string;
   readonly args: unknown[];
-  answer?: { value: unknown } | { failure: unknown };
+}
+
+type Answer = { value: unknown } | { failure: unknown };
+
+/** A call as the log keeps it. */
+export interface LoggedCall extends Call {
+  answer?: Answer;
 }
 
 /** An answer that a test sets in place of the service's own. */
@@ -77,10 +83,31 @@ export class Device {
     for (const page of this.pages) page.send({ slot, service, values });
   }
 
+  /** Has a service do its work, or answers in its place as a test wants it; none where no answer is to come now. */
+  async perform(call: Call, work: () => unknown): Promise<Answer | undefined> {
+    const entry = this.keep(call);
+    const set = this.takeAnswer(call.service, call.action);
+    if (set?.delay) await new Promise((resolve) => setTimeout(resolve, set.delay));
+    if (set?.silent) return undefined;
+    try {
+      if (set && "failure" in set) throw set.failure;
+      const value = set ? set.value : await work();
+      if (value === repeats) return undefined;
+      entry.answer = { value: secretive.has(call.service) ? "***" : summary(value, 2000) };
+      return { value };
+    } catch (error) {
+      const failure = error instanceof Error ? { message: error.message, stack: error.stack ?? "" } : error;
+      entry.answer = { failure };
+      return { failure };
+    }
+  }
+
   /** Writes a call into the log, which forgets the oldest when it grows long. */
-  keep(call: LoggedCall): void {
-    this.calls.push(call);
+  private keep(call: Call): LoggedCall {
+    const entry = { ...call, args: withoutSecrets(call).map((value) => summary(value, 10_000)) };
+    this.calls.push(entry);
     if (this.calls.length > 20_000) this.calls.splice(0, 10_000);
+    return entry;
   }
 
   answer(service: string, action: string, answer: SetAnswer): void {
@@ -121,31 +148,11 @@ export class Page {
     if (!this.isClosed) this.transport(message);
   }
 
-  async call({ id, service, action, args }: ToHost): Promise<void> {
-    const entry: LoggedCall = { page: this.name, service, action, args: withoutSecrets(service, args) };
-    this.device.keep(entry);
-    try {
-      const set = this.device.takeAnswer(service, action);
-      if (set?.delay) await new Promise((resolve) => setTimeout(resolve, set.delay));
-      if (set?.silent) return;
-      if (set && "failure" in set) throw set.failure;
-      const value = set ? set.value : await this.perform(id, service, action, args);
-      if (value === repeats) return;
-      entry.answer = { value: secretive.has(service) ? "***" : summary(value) };
-      this.send({ id, value });
-    } catch (error) {
-      const failure = error instanceof Error ? { message: error.message, stack: error.stack ?? "" } : error;
-      entry.answer = { failure };
-      this.send({ id, failure });
-    }
-  }
-
-  private perform(id: number, service: string, action: string, args: unknown[]): unknown {
-    const actions = Object.hasOwn(services, service) ? services[service] : undefined;
-    const perform = actions && Object.hasOwn(actions, action) ? actions[action] : undefined;
-    if (!perform) throw `The device has no action ${service}.${action}`;
+  async call({ id, service, action, args = [] }: ToHost): Promise<void> {
     this.repeated.set(`${service}.${action}`, id);
-    return perform(this, ...args);
+    const call = { page: this.name, service, action, args };
+    const answer = await this.device.perform(call, () => actionOf(service, action)(this, ...args));
+    if (answer) this.send({ id, ...answer });
   }
 
   /** Answers a repeated call once more. */
@@ -167,16 +174,23 @@ export class Page {
   }
 }
 
+function actionOf(service: string, action: string): Action {
+  const actions = Object.hasOwn(services, service) ? services[service] : undefined;
+  const found = actions && Object.hasOwn(actions, action) ? actions[action] : undefined;
+  if (!found) throw `The device has no action ${service}.${action}`;
+  return found;
+}
+
 /** Services whose arguments hold passwords: the log leaves them out. */
 const secretive = new Set(["QVKeyStore", "QVClientCertificatePlugin"]);
 
-function withoutSecrets(service: string, args: unknown[]): unknown[] {
+function withoutSecrets({ service, args }: Call): unknown[] {
   return secretive.has(service) ? args.map((arg, index) => (index === 0 ? arg : "***")) : args;
 }
 
-/** The log keeps small answers whole and says of large ones that they were. */
-function summary(value: unknown): unknown {
-  return weigh(value, 2000) < 0 ? "A large answer" : value;
+/** The log keeps small values whole and says of large ones that they were. */
+function summary(value: unknown, allowance: number): unknown {
+  return weigh(value, allowance) < 0 ? "A large value" : value;
 }
 
 /** What is left of an allowance after a value's texts and members; below 0 as soon as it is used up. */

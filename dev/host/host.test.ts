@@ -100,12 +100,34 @@ test("a database copied into place answers every open connection, and nothing of
   await run(pages[0], "executeBatchChange", "CREATE TABLE t AS SELECT 'ready' AS a");
   await ask(pages[0], "QVFileSystem", "copy", "persistent", "client.db", "persistent", "/", "ready.db");
   await run(pages[1], "executeBatchChange", "UPDATE t SET a = 'changed'");
-  expect(await ask(pages[0], "QVCopyDB", "copy", "missing.db")).toEqual([{ code: 1, message: "not found" }]);
+  expect(await ask(pages[0], "QVCopyDB", "copy", "missing.db")).toEqual(["not found"]);
   expect(await run(pages[0], "executeBatchSelect", "SELECT a FROM t")).toEqual([{ rows: [{ a: "changed" }] }]);
   await ask(pages[0], "QVCopyDB", "copy", "/ready.db");
   for (const page of pages) {
     expect(await run(page, "executeBatchSelect", "SELECT a FROM t")).toEqual([{ rows: [{ a: "ready" }] }]);
   }
+});
+
+test("SQL reaches the device's database and no other file", async () => {
+  const page = connect();
+  await ask(page, "QVDBEnginePlugin", "openDatabase", null);
+  const secret = join(folder, "secret");
+  writeFileSync(secret, "secret");
+  const select = (text: string) => ask(page, "QVDBEnginePlugin", "executeBatchSelect", null, [text]);
+  for (const text of [
+    `SELECT readfile('${secret}')`,
+    `SELECT [it's], "ReadFile" /* ' */ ('${secret}') FROM (SELECT 1 AS [it's])`,
+    `SELECT 1 -- it's\n, writefile('${secret}', '')`,
+    `SELECT * FROM fsdir('${folder}')`,
+    `ATTACH '${secret}.db' AS other`,
+    `COMMIT; VACUUM INTO '${secret}.db'`,
+  ]) {
+    expect
+      .soft(await select(text), text)
+      .toEqual([expect.objectContaining({ message: expect.stringContaining("knows no") })]);
+  }
+  const harmless = "SELECT 'it''s readfile(1)' AS [Attach], 1 AS attached -- vacuum";
+  expect(await select(harmless)).toEqual([{ rows: [{ Attach: "it's readfile(1)", attached: 1 }] }]);
 });
 
 test("a test sets answers, raises events and returns to a snapshot", async () => {
@@ -122,11 +144,15 @@ test("a test sets answers, raises events and returns to a snapshot", async () =>
   expect(await ask(page, "QVApplicationInfo", "getIsActive")).toBe(false);
   await ask(page, "QVSoftKeyBoard", "init");
   controls.keyboard(300);
+  controls.answer("QVSynchronizationPlugin", "import", { silent: true });
+  await ask(page, "QVSynchronizationPlugin", "import", {});
+  controls.emit("QVSynchronizationPlugin", "import", { isStopped: true });
   expect(told.filter((message) => "event" in message || ("more" in message && message.more))).toEqual([
     { event: "offline" },
     { event: "online" },
     { event: "pause" },
     { id: expect.any(Number), value: "S300", more: true },
+    { id: expect.any(Number), value: { isStopped: true }, more: true },
   ]);
   await ask(page, "QVFileSystem", "lookup", "persistent", "kept", "file", { create: true });
   controls.snapshot();

@@ -82,7 +82,7 @@ export class Host {
   private isOwn(request: IncomingMessage): boolean {
     const host = request.headers.host ?? "";
     const origin = request.headers.origin;
-    return /^(127\.0\.0\.1|localhost|\[::1\]):\d+$/.test(host) && (!origin || origin === `http://${host}`);
+    return /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(host) && (!origin || origin === `http://${host}`);
   }
 
   /** Parts an address into the device's name and the rest of the path. */

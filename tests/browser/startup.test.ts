@@ -126,7 +126,7 @@ test("the look follows the device", async () => {
         const { Quovane } = globalThis as Script;
         const control = (name: string, ...args: unknown[]) =>
           fetch(`controls/${name}`, { method: "POST", body: JSON.stringify(args) });
-        await control("deviceInfo", { model });
+        await control("device", { model });
         await control("answer", "QVNativeUtils", "getDisplayCutout", { value: { hasCutout }, times: 1 });
         Object.defineProperty(navigator, "userAgent", { value: userAgent, configurable: true });
         Quovane.Platform.init();

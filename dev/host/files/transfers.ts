@@ -24,19 +24,27 @@ const failures = { notFound: 1, badAddress: 2, noConnection: 3 };
  */
 export async function serveTransfer(device: Device, _path: string, request: IncomingMessage, response: ServerResponse) {
   const order = (await json(request)) as TransferOrder;
+  const { kind, address, path } = order;
   const tell = (message: TransferMessage) => response.write(`${JSON.stringify(message)}\n`);
   response.writeHead(200, { "content-type": "application/x-ndjson", "cache-control": "no-cache" });
   const gone = new AbortController();
   response.on("close", () => gone.abort());
-  try {
-    const address = addressOf(order.address);
-    const headers = { ...order.headers, ...cookiesFor(address, request) };
-    if (order.kind === "upload") await upload(device, address, { ...order, headers }, gone.signal);
-    else await download(device, address, { ...order, headers }, tell, gone.signal);
-    tell({ done: true });
-  } catch (error) {
-    tell({ failure: failureOf(error) });
-  }
+
+  const page = /([^/]*)\.html/.exec(request.headers.referer ?? "")?.[1] ?? "";
+  const args = kind === "upload" ? [path, address] : [address, path];
+  const answer = await device.perform({ page, service: "QVFileTransfer", action: kind, args }, async () => {
+    try {
+      const url = addressOf(address);
+      const complete = { ...order, headers: { ...order.headers, ...cookiesFor(url, request) } };
+      if (kind === "upload") await upload(device, url, complete, gone.signal);
+      else await download(device, url, complete, tell, gone.signal);
+    } catch (error) {
+      throw failureOf(error);
+    }
+  });
+  // Without an answer the page waits on.
+  if (!answer) return;
+  tell("failure" in answer ? answer : { done: true });
   response.end();
 }
 

@@ -115,13 +115,12 @@ export class FileSystemEntry extends options(Base, {
 
   /** Copies what lies at a path to another one. */
   static copy<T extends FileSystemEntry>(config: CopyConfig<T>): void {
-    const { source, sourceFileSystemType, destination, destinationFileSystemType } = config;
+    const { source, sourceFileSystemType } = config;
     answer(config, async () => {
       const { open } = this as unknown as { open(config: EntryConfig<[T]>): void };
       const from = { name: source, fileSystemType: sourceFileSystemType };
       const entry = await promised<T>((answers) => open.call(this, { ...from, ...answers }));
-      const to = { source, destination, destinationFileSystemType };
-      return [await promised<T>((answers) => entry.copyTo({ ...to, ...answers }))];
+      return [await promised<T>((answers) => entry.copyTo({ ...config, callback: null, scope: null, ...answers }))];
     });
   }
 

@@ -8,6 +8,7 @@ import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { BaseStore } from "#data/stores/baseStore";
 import { HasManyAssociation } from "#toolkit/records/association";
 import { createProxy } from "#toolkit/records/proxy";
 import { TestClock } from "../../../tests/clock";
@@ -72,6 +73,17 @@ describe("writing", () => {
     expect(log.replace(/VALUES \('[\da-f-]{36}'/, "VALUES ('new'")).toBe(
       `INSERT INTO [SysMobileLog] ([Id], [CreatedById], [CreatedOn], [ModifiedById], [ModifiedOn], [ModelName], [RecordId], [RecordPrimaryDisplayValue], [Action], [ColumnNames], [ActionDateTime], [IsSplit]) VALUES ('new', NULL, '${now}', NULL, '${now}', 'Contact', 'i', 'Ann', 'create', 'Name,Id,ModifiedBy,ModifiedOn,CreatedBy,CreatedOn', '${now}', 0)`,
     );
+  });
+
+  test("a new record is active, unless it says otherwise: lists show it", async () => {
+    const records = [{ Name: "new" }, { Name: "gone", RecordInactive: true }].map((row) => models.Deal.create(row));
+    for (const columns of [["Name"], []]) {
+      const queryConfig = query({ modelName: "Deal", columns });
+      await operate("create", models.Deal, { records, queryConfig });
+      const shown = await new Promise((resolve) => BaseStore.create({ model: "Deal" }).load({ callback: resolve }));
+      expect((shown as BaseModel[]).map((record) => record.get("Name"))).toEqual(["new"]);
+      await runSql("DELETE FROM [Deal]");
+    }
   });
 
   test("an update writes what changed, and nothing when nothing did", async () => {

@@ -47,8 +47,8 @@ const recordPage = service<{
 type Finish = (results: StatementResult[], resultSet: ResultSet) => void;
 
 /**
- * The reading half of the offline proxy. Each operation is served by an object of its own that derives from the proxy: what
- * it keeps belongs to that operation, also when the next one starts before its answer.
+ * The reading half of the offline proxy. Each operation is served by a copy of the proxy: what it keeps belongs to that
+ * operation, also when the next one starts before its answer.
  */
 export class OfflineReader extends BaseProxy {
   modelClass!: BaseModelClass;
@@ -73,7 +73,7 @@ export class OfflineReader extends BaseProxy {
     scope: unknown,
     work: (serving: this) => void,
   ): void {
-    const serving = Object.create(this) as this;
+    const serving = Object.assign(Object.create(Object.getPrototypeOf(this)), this) as this;
     serving.recordsToCommit = [];
     serving.assocStores = [];
     serving.columnMaps = [];

@@ -65,50 +65,42 @@ class SqlDataToRecordConverter extends Base {
   }
 
   /**
-   * The record to which a lookup refers; one whose row isn't in the local database says so. Of a model that isn't defined
-   * there is only the identifier.
+   * The record to which a lookup refers, made or, where a path has made it already, completed; one whose row isn't in the
+   * local database says so. Of a model that isn't defined there is only the identifier.
    */
-  getConvertedLookupColumnValue(
-    data: Row,
-    aliases: LookupAliases,
-    column: ColumnConfig,
-    record: BaseModel,
-    name: string,
-  ): unknown {
+  getConvertedLookupColumnValue(data: Row, aliases: LookupAliases, column: ColumnConfig, present?: unknown): unknown {
     const id = data[aliases.IdInParent];
     if (!id) return null;
     const model = column.modelName && modelUtils.getClass(column.modelName);
     if (!model) return id;
     const { PrimaryColumnName: key, PrimaryDisplayColumnName: display } = model;
-    const present = record.get(name);
-    const lookup = isModelRecord(present) ? (present as BaseModel) : newRecord(model, id);
-    lookup.set(key ?? "", id);
     const joinedId = key && aliases[key];
-    if (!joinedId || !data[joinedId]) lookup.isNotSync = true;
-    else if (display && aliases[display]) lookup.set(display, data[aliases[display]]);
+    const isSync = joinedId && data[joinedId];
+    const values: Row = { [key ?? ""]: id };
+    if (isSync && display && aliases[display]) values[display] = data[aliases[display]];
+    if (!isModelRecord(present)) {
+      const lookup = model.create(values) as BaseModel;
+      if (!isSync) lookup.isNotSync = true;
+      return lookup;
+    }
+    const lookup = present as BaseModel;
+    for (const name of Object.keys(values)) lookup.set(name, values[name]);
+    lookup.isNotSync = !isSync;
     return lookup;
   }
 
-  doProcessColumn(
-    data: Row,
-    alias: string | LookupAliases,
-    column: ColumnConfig,
-    record: BaseModel,
-    name: string,
-  ): void {
-    const value =
-      typeof alias === "object"
-        ? this.getConvertedLookupColumnValue(data, alias, column, record, name)
-        : this.getConvertedSimpleColumnValue(data[alias], column);
-    record.set(name, value);
+  doProcessColumn(data: Row, alias: Alias, column: ColumnConfig, present?: unknown): unknown {
+    return typeof alias === "object"
+      ? this.getConvertedLookupColumnValue(data, alias, column, present)
+      : this.getConvertedSimpleColumnValue(data[alias], column);
   }
 
-  processColumn(data: Row, path: string, columnMap: ColumnMap, record: BaseModel): void {
-    this.doProcessColumn(data, aliasOf(columnMap, path), columnOf(record.self, path), record, path);
+  processColumn(data: Row, { path, alias, column }: ReadColumn, record: BaseModel): void {
+    record.set(path, this.doProcessColumn(data, alias, column as ColumnConfig, record.get(path)));
   }
 
   /** Rebuilds the records on the way of a lookup path, and sets the last column in the last of them. */
-  processSubColumn(data: Row, path: string, columnMap: ColumnMap, record: BaseModel): void {
+  processSubColumn(data: Row, { path, alias }: ReadColumn, columnMap: ColumnMap, record: BaseModel): void {
     const names = modelUtils.getLookupPathColumns(path);
     const last = names.pop() as string;
     let walked = "";
@@ -118,40 +110,69 @@ class SqlDataToRecordConverter extends Base {
       let next = current.get(name);
       if (!isModelRecord(next)) {
         const model = classOf(columnOf(current.self, name).modelName);
-        const alias = aliasOf(columnMap, `${walked}.${model.PrimaryColumnName}`);
-        next = newRecord(model, data[alias as string] || GUID_EMPTY);
+        const id = data[columnMap.get(`${walked}.${model.PrimaryColumnName}`) as string];
+        next = model.create({ [model.PrimaryColumnName ?? ""]: id || GUID_EMPTY });
         current.set(name, next);
       }
       current = next as BaseModel;
     }
-    this.doProcessColumn(data, aliasOf(columnMap, path), columnOf(current.self, last), current, last);
+    current.set(last, this.doProcessColumn(data, alias, columnOf(current.self, last), current.get(last)));
   }
 
   /** A new record with what the row holds; its user commits it. */
   convert(data: Row, queryConfig: QueryConfig, columnMap: ColumnMap): BaseModel {
-    const model = classOf(queryConfig.modelName);
-    const keyAlias = columnMap.get(model.PrimaryColumnName ?? "");
-    const record = newRecord(model, typeof keyAlias === "string" ? data[keyAlias] : undefined);
-    for (const path of queryConfig.columns) {
-      if (modelUtils.isOppositeReferenceColumn(path)) {
-        logger.warn(`Can't convert value into record column for opposite reference column: ${path}`);
-      } else if (modelUtils.isLookupSubColumn(path)) this.processSubColumn(data, path, columnMap, record);
-      else this.processColumn(data, path, columnMap, record);
+    const { model, columns, hasPaths } = planOf(queryConfig, columnMap);
+    if (!hasPaths) {
+      const values: Row = {};
+      for (const { path, alias, column } of columns) {
+        values[path] = this.doProcessColumn(data, alias, column as ColumnConfig);
+      }
+      return model.create(values) as BaseModel;
+    }
+    const record = model.create() as BaseModel;
+    for (const read of columns) {
+      if (read.column) this.processColumn(data, read, record);
+      else if (modelUtils.isOppositeReferenceColumn(read.path)) {
+        logger.warn(`Can't convert value into record column for opposite reference column: ${read.path}`);
+      } else this.processSubColumn(data, read, columnMap, record);
     }
     return record;
   }
 }
 
+type Alias = string | LookupAliases;
+
+interface ReadColumn {
+  readonly path: string;
+  readonly alias: Alias;
+  /** Only of the model's own columns, not of paths. */
+  readonly column?: ColumnConfig;
+}
+
+interface Plan {
+  readonly model: BaseModelClass;
+  readonly columns: readonly ReadColumn[];
+  readonly hasPaths: boolean;
+}
+
+const plans = new WeakMap<ColumnMap, Plan>();
+
+/** What is the same for all rows of a result. */
+function planOf({ modelName, columns }: QueryConfig, columnMap: ColumnMap): Plan {
+  const known = plans.get(columnMap);
+  if (known?.columns.length === columns.length) return known;
+  const model = classOf(modelName);
+  const read = columns.map((path): ReadColumn => {
+    const alias = columnMap.get(path) ?? "";
+    const isPath = modelUtils.isOppositeReferenceColumn(path) || modelUtils.isLookupSubColumn(path);
+    return isPath ? { path, alias } : { path, alias, column: columnOf(model, path) };
+  });
+  const plan = { model, columns: read, hasPaths: read.some(({ column }) => !column) };
+  plans.set(columnMap, plan);
+  return plan;
+}
+
 export const rowConverter = singleton(SqlDataToRecordConverter, "Quovane.Sql.SqlDataToRecordConverter");
-
-/** Knowing the identifier saves a record from making one. */
-function newRecord(model: BaseModelClass, id: unknown): BaseModel {
-  return model.create(id ? { [model.PrimaryColumnName ?? ""]: id } : {}) as BaseModel;
-}
-
-function aliasOf(columnMap: ColumnMap, path: string): string | LookupAliases {
-  return columnMap.get(path) ?? "";
-}
 
 /** What was stored without encoding reads as it is. */
 function decode(text: string): string {

@@ -13,9 +13,11 @@ export interface InsertConfig {
   model: BaseModelClass;
   queryConfig: QueryConfig;
   record: Pick<BaseModel, "get">;
-  /** Whether dates of creation and change that the record lacks are now; so unless it is false. */
+  /** Whether the row is a new one: dates that it lacks are now, and it is active. So unless it is false. */
   autoFillSystemDate?: boolean;
 }
+
+const { CreatedOn, ModifiedOn, RecordInactive } = SystemColumnName;
 
 const heads: Record<string, string> = {
   [QueryConflictResolutionStrategies.Replace]: "INSERT OR REPLACE INTO",
@@ -47,17 +49,26 @@ export class InsertBuilder extends Base {
   }
 
   addColumnExpressions(): void {
-    const { columns, names } = writtenColumns(this.model, this.queryConfig.columns);
+    const { columns, names } = writtenColumns(this.model, this.getColumns());
     const values = columns.map((column) => sqlValues.convert(this.getValue(column), column.type));
     // Joined at once: thousands of texts put together piece by piece would keep all of their pieces.
     this.sql = [this.sql, " (", names, ") VALUES (", values.join(", "), ")"].join("");
   }
 
+  /** Lists ask for records that are not inactive: where there is such a column, a new row needs a value in it. */
+  private getColumns(): readonly string[] {
+    const { model, autoFillSystemDate, queryConfig } = this;
+    const { columns } = queryConfig;
+    if (!autoFillSystemDate || !model.UseRecordDeactivation || columns.includes(RecordInactive)) return columns;
+    return model.hasColumn(RecordInactive) ? [...columns, RecordInactive] : columns;
+  }
+
   private getValue({ column }: WrittenColumn): unknown {
     const value = this.record.get(column);
-    const isDated = column === SystemColumnName.CreatedOn || column === SystemColumnName.ModifiedOn;
     const isEmpty = value === null || value === undefined || value === "";
-    return isDated && isEmpty && this.autoFillSystemDate ? new Date(environment.now()) : value;
+    if (!isEmpty || !this.autoFillSystemDate) return value;
+    if (column === RecordInactive) return false;
+    return column === CreatedOn || column === ModifiedOn ? new Date(environment.now()) : value;
   }
 
   build({ model, queryConfig, record, autoFillSystemDate }: InsertConfig): string {

@@ -16,6 +16,7 @@ function model(name: string, columns: Columns, primaryDisplayColumnName = "Name"
   return defineModel({
     name,
     primaryDisplayColumnName,
+    useRecordDeactivation: "RecordInactive" in columns,
     columns: Object.entries({ Id: "guid" as const, ...columns, ...stamps }).map(([column, type]) => ({
       name: column,
       ...((type.startsWith(">")
@@ -42,5 +43,6 @@ export function defineBusinessModels() {
       Photo: "image",
     }),
     Activity: model("Activity", { Title: "string", Contact: ">Contact", Amount: "decimal" }, "Title"),
+    Deal: model("Deal", { Name: "string", RecordInactive: "bool" }),
   };
 }

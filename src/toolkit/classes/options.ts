@@ -177,6 +177,7 @@ function planOf(object: Dynamic): Plan {
 export function applyConfig(object: Base, config: Record<string, unknown>): void {
   const target = object as Dynamic;
   const plan = planOf(object);
+  if (plan.entries.size === 0) return;
   const values = new Map<Entry, unknown>();
   for (const entry of plan.initial) values.set(entry, deepCopy(entry.value));
   let ordered = true;

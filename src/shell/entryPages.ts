@@ -1,18 +1,19 @@
+import type { Exception } from "#core/failures/exception";
 import { core, type LaunchConfig } from "#core/startup/core";
 import { find } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 import { showStarted } from "./startedPage";
 
+/** Takes over when the page has started; a page whose launcher isn't there shows that it has. */
 interface Launcher {
   launchApplication(): void;
-  handleException?(exception: unknown): void;
 }
-/** Takes over when the page has started; a page whose launcher isn't there shows that it has. */
-const launcher = (name: string) => service<Launcher>(name, { launchApplication: showStarted });
-
-const loginLauncher = launcher("Quovane.LoginLauncher");
-const applicationLauncher = launcher("Quovane.ApplicationLauncher");
-const syncServiceLauncher = launcher("Quovane.SyncServiceLauncher");
+const loginLauncher = service<Launcher>("Quovane.LoginLauncher", { launchApplication: showStarted });
+const applicationLauncher = service<Launcher>("Quovane.ApplicationLauncher", { launchApplication: showStarted });
+const syncServiceLauncher = service<Launcher & { handleException(exception: Exception): void }>(
+  "Quovane.SyncServiceLauncher",
+  { launchApplication: showStarted, handleException: (exception) => core.logWindowError(exception) },
+);
 
 const busyMask = service<{ hide(config: { force: boolean }): void }>("Quovane.Mask", { hide: () => {} });
 const controls = service<{ alterDefaultBrowserBehaviour(): void }>("Quovane.util.Control", {
@@ -39,7 +40,7 @@ const pages = {
   SyncServicePage: (): LaunchConfig => ({
     launch: () => syncServiceLauncher().launchApplication(),
     onWindowError: (message, uri, line, _position, error) => {
-      syncServiceLauncher().handleException?.(core.getUncaughtException(message, uri, line, error));
+      syncServiceLauncher().handleException(core.getUncaughtException(message, uri, line, error));
       return true;
     },
   }),

@@ -78,6 +78,15 @@ test("an uncaught error tells where it happened and what caused it", () => {
   expect(core.getUncaughtException("Uncaught [object]", "", 0, stray).getMessage()).toBe("went astray");
 });
 
+test("errors of scripts and of asynchronous functions are told, and a browser's notes are none", () => {
+  core.subscribeWindowOnError();
+  const raise = (name: string, data: object) => windowEvents.dispatchEvent(Object.assign(new Event(name), data));
+  raise("error", { message: "ResizeObserver loop completed with undelivered notifications." });
+  raise("unhandledrejection", { reason: new TypeError("x") });
+  raise("error", { message: "Uncaught y" });
+  expect(steps).toEqual(["unmask", "Uncaught TypeError: x", "unmask"]);
+});
+
 test("several properties of the user are set in the order of their names and saved once", () => {
   core.updateCurrentUserInfo(["login", "cultureName"], ["ann", "de-DE"]);
   core.updateCurrentUserInfo("login", "bob");

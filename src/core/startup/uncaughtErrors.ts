@@ -29,8 +29,12 @@ export function catchUncaughtErrors(handler: WindowErrorHandler): void {
   current = handler;
 }
 
+/** How a browser tells that it reports a changed size only with the next frame: nothing has failed. */
+const lateSizes = /^ResizeObserver loop/;
+
 function onError(event: Event): void {
   const { message, filename, lineno, colno, error } = event as ErrorEvent;
+  if (lateSizes.test(message)) return;
   if (current?.(message, filename, lineno, colno, error)) event.preventDefault();
 }
 

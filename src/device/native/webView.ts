@@ -10,7 +10,8 @@ import { callHost } from "#device/plugins/bridge";
  * - QVShare: share takes { message, subject, files, url, … }.
  * - QVLocalNotification: hasPermission, registerPermission, isScheduled(id), getAll, schedule(options), cancel(id),
  *   cancelAll; subscribe("click" or "clear") answers for every notification tapped or cleared.
- * - QVApplication: exit, hideSplashScreen, openAddress(address) opens it outside of the application.
+ * - QVApplication: exit, hideSplashScreen; openAddress(address, isExternal) opens it, in the system's browser or in the
+ *   application for such addresses when it is external.
  */
 export function callWebView<T = unknown>(service: WebViewService, action: string, ...args: unknown[]): Promise<T> {
   return callHost<T>(service, action, args);

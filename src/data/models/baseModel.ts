@@ -1,5 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import type { ColumnType } from "#core/vocabulary/enums";
+import { modelCache } from "#data/proxies/modelCache";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection, type ModelCollectionConfig } from "#data/queries/modelCollection";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -21,8 +22,6 @@ import { modelUtils } from "./modelUtils";
 import { SavedRecord } from "./savedRecord";
 
 export type BaseModelClass = typeof BaseModel;
-
-const modelCache = service<{ isEnabled(): boolean }>("Quovane.core.ModelCache", { isEnabled: () => false });
 
 interface LookupLoad {
   modelNames: string[];

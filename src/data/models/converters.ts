@@ -1,21 +1,22 @@
 import { isEmptyDate } from "#core/dates/calendar";
 import { getDateFormat, getDateTimeFormat } from "#core/dates/formats";
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
-import { isDate } from "#toolkit/objects";
+import { isDate, isEmpty } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
 import { parseDate } from "#toolkit/text/dates";
 
 // What a column keeps of the values written to it; undefined leaves it unset.
 
-interface Identified extends RecordModel {
+/** A record among other values, as a lookup column holds it. */
+interface ValueOfLookup extends RecordModel {
   readonly self: typeof RecordModel & { PrimaryColumnName?: string };
+  getPrimaryColumnValue(): unknown;
+  getPrimaryDisplayColumnValue(): unknown;
 }
 
-export function isRecord(value: unknown): value is Identified {
+export function isRecord(value: unknown): value is ValueOfLookup {
   return typeof value === "object" && value !== null && (value as { isModel?: unknown }).isModel === true;
 }
-
-const isEmpty = (value: unknown) => value === null || value === undefined || value === "";
 
 function toLower(value: unknown): unknown {
   return typeof value === "string" ? value.toLowerCase() : value;

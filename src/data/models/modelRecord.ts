@@ -5,6 +5,7 @@ import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOpera
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { find, root } from "#toolkit/classes/registry";
+import { isEmpty } from "#toolkit/objects";
 import type { Converter, Field } from "#toolkit/records/fields";
 import { modelOption } from "#toolkit/records/fields";
 import type { DataProxy } from "#toolkit/records/proxy";
@@ -16,8 +17,6 @@ import { modelSettings } from "./modelSettings";
 
 export type LoadOneConfig = RecordAnswers &
   DataOperationConfig & { proxyType?: ProxyType | null; proxy?: string | null };
-
-const isEmpty = (value: unknown) => value === null || value === undefined || value === "";
 
 /** A record with typed columns, lookups among them, and what its model class knows about them. */
 export class ModelRecord extends RecordModel {
@@ -138,10 +137,9 @@ export class ModelRecord extends RecordModel {
   /** Lookup records are the same when their identifiers and display values are. */
   override isEqual(first: unknown, second: unknown): boolean {
     if (first === second || !isRecord(first) || !isRecord(second)) return super.isEqual(first, second);
-    const [a, b] = [first as unknown as ModelRecord, second as unknown as ModelRecord];
     return (
-      a.getPrimaryColumnValue() === b.getPrimaryColumnValue() &&
-      a.getPrimaryDisplayColumnValue() === b.getPrimaryDisplayColumnValue()
+      first.getPrimaryColumnValue() === second.getPrimaryColumnValue() &&
+      first.getPrimaryDisplayColumnValue() === second.getPrimaryDisplayColumnValue()
     );
   }
 

@@ -2,10 +2,10 @@ import { application } from "#core/application/application";
 import { applicationConfig } from "#core/application/applicationConfig";
 import { logger } from "#core/log/logger";
 import { ColumnTypes, JoinType } from "#core/vocabulary/enums";
+import { modelCache } from "#data/proxies/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import type { BaseModelClass } from "./baseModel";
 import type { ColumnConfig } from "./columns";
 
@@ -34,10 +34,6 @@ export interface PathStep {
   name: string;
   columnConfig: ColumnConfig | undefined;
 }
-
-const modelCache = service<{ isEnabledForModel(modelName: string): boolean }>("Quovane.core.ModelCache", {
-  isEnabledForModel: () => false,
-});
 
 /** For example "=[Activity:Account:Id]": join symbols, model, its column and, maybe, the column it refers to. */
 const reference = /([=<>*]*)\[([\w-]+):([\w-]+)(?::([\w-]+))?\]/;

@@ -4,8 +4,7 @@ import { DataSourceType, Proxies, ProxyType } from "#core/vocabulary/enums";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { Base } from "#toolkit/classes/base";
 import { service } from "#toolkit/classes/service";
-
-const modelCache = service<{ isEnabled(): boolean }>("Quovane.core.ModelCache", { isEnabled: () => false });
+import { modelCache } from "./modelCache";
 
 /** Says which proxy serves an operation; the data utilities publish these rules. */
 export class ProxyChoice extends Base {

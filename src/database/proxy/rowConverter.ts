@@ -4,13 +4,13 @@ import { GUID_EMPTY } from "#core/values/guid";
 import { ColumnTypes } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { ColumnConfig } from "#data/models/columns";
+import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { toAbsoluteUrl } from "#device/files/filePaths";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { Row } from "../engine/batch";
-import { isModelRecord } from "../sql/literals";
 import { classOf, columnOf } from "../sql/models";
 import type { ColumnMap, LookupAliases } from "../sql/selectBuilder";
 
@@ -78,7 +78,7 @@ class SqlDataToRecordConverter extends Base {
     const isSync = joinedId && data[joinedId];
     const values: Row = { [key ?? ""]: id };
     if (isSync && display && aliases[display]) values[display] = data[aliases[display]];
-    if (!isModelRecord(present)) {
+    if (!isRecord(present)) {
       const lookup = model.create(values) as BaseModel;
       if (!isSync) lookup.isNotSync = true;
       return lookup;
@@ -108,7 +108,7 @@ class SqlDataToRecordConverter extends Base {
     for (const name of names) {
       walked = walked ? `${walked}.${name}` : name;
       let next = current.get(name);
-      if (!isModelRecord(next)) {
+      if (!isRecord(next)) {
         const model = classOf(columnOf(current.self, name).modelName);
         const id = data[columnMap.get(`${walked}.${model.PrimaryColumnName}`) as string];
         next = model.create({ [model.PrimaryColumnName ?? ""]: id || GUID_EMPTY });

@@ -1,10 +1,12 @@
 import { QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { isRecord } from "#data/models/converters";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
-import { isModelRecord, sqlValues } from "./literals";
+import { isEmpty } from "#toolkit/objects";
+import { sqlValues } from "./literals";
 import { encodeName } from "./names";
 import { UpdateBuilder } from "./updateBuilder";
 import { type WrittenColumn, writtenColumns } from "./writtenColumns";
@@ -65,8 +67,7 @@ export class InsertBuilder extends Base {
 
   private getValue({ column }: WrittenColumn): unknown {
     const value = this.record.get(column);
-    const isEmpty = value === null || value === undefined || value === "";
-    if (!isEmpty || !this.autoFillSystemDate) return value;
+    if (!isEmpty(value) || !this.autoFillSystemDate) return value;
     if (column === RecordInactive) return false;
     return column === CreatedOn || column === ModifiedOn ? new Date(environment.now()) : value;
   }
@@ -111,13 +112,13 @@ export class InsertBuilder extends Base {
     const sqls = new Set<string | null>();
     for (const column of allColumns ? record.self.getColumnNames() : columns) {
       const lookup = record.get(column);
-      if (!isModelRecord(lookup)) continue;
+      if (!isRecord(lookup)) continue;
       const value = lookup as BaseModel;
       if (value.self.isSimple()) continue;
       if (updateExistedValues) sqls.add(UpdateBuilder.buildCachingSql(value));
       sqls.add(this.buildCachingSql(value, allColumns));
       const image = value.self.PrimaryImageColumnName && value.get(value.self.PrimaryImageColumnName);
-      if (isModelRecord(image)) sqls.add(this.buildCachingSql(image as BaseModel, true));
+      if (isRecord(image)) sqls.add(this.buildCachingSql(image as BaseModel, true));
     }
     return [...sqls].filter((sql): sql is string => sql !== null);
   }

@@ -1,16 +1,9 @@
 import { writeSqlDate } from "#core/dates/travel";
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { isRecord } from "#data/models/converters";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { isDate, isPlainObject } from "#toolkit/objects";
-
-interface ModelRecord {
-  getPrimaryColumnValue(): unknown;
-}
-
-export function isModelRecord(value: unknown): value is ModelRecord {
-  return typeof value === "object" && value !== null && (value as { isModel?: unknown }).isModel === true;
-}
 
 /**
  * Writes values as statements hold them, which is also how the local database stores them. Only numbers stand without
@@ -77,7 +70,7 @@ class ValueToSqlValueConverter extends Base {
 
   /** A record stands for its identifier. */
   private encodeIdentifier(value: unknown): string {
-    const id = isModelRecord(value) ? value.getPrimaryColumnValue() : value;
+    const id = isRecord(value) ? value.getPrimaryColumnValue() : value;
     return id === null || id === undefined ? this.nullValue : this.encodeString(String(id).toLowerCase(), true);
   }
 
@@ -90,7 +83,7 @@ class ValueToSqlValueConverter extends Base {
 
   private encodeUntyped(value: unknown): string | number {
     if (typeof value === "number" || typeof value === "boolean") return this.encodeNumber(value);
-    if (isModelRecord(value)) return this.encodeIdentifier(value);
+    if (isRecord(value)) return this.encodeIdentifier(value);
     return isDate(value) ? this.encodeDate(value, ColumnTypes.datetime) : this.encodeString(String(value), true);
   }
 }

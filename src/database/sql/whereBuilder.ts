@@ -14,6 +14,7 @@ import {
 } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
+import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { Base } from "#toolkit/classes/base";
@@ -21,7 +22,7 @@ import { published } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
 import { isPlainObject } from "#toolkit/objects";
 import { AliasManager } from "./aliasManager";
-import { isModelRecord, sqlValues } from "./literals";
+import { sqlValues } from "./literals";
 import { classOf } from "./models";
 
 export interface WhereConfig {
@@ -148,7 +149,7 @@ export class WhereBuilder extends Base {
     const value = filter.valueIsMacros
       ? (evaluateMacrosValue(filter.value, filter.macrosParams) ?? null)
       : filter.value;
-    return isModelRecord(value) ? (value.getPrimaryColumnValue() ?? null) : value;
+    return isRecord(value) ? (value.getPrimaryColumnValue() ?? null) : value;
   }
 
   getColumnType(property: string): ColumnType | undefined {

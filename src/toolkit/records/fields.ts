@@ -1,4 +1,5 @@
 import { declaredOptions } from "../classes/options";
+import { isEmpty } from "../objects";
 import type { ValueRecord } from "./valueRecord";
 
 type RecordClass = typeof ValueRecord;
@@ -19,8 +20,6 @@ export interface Schema {
   readonly fields: readonly Field[];
   readonly byName: ReadonlyMap<string, Field>;
 }
-
-const isEmpty = (value: unknown) => value === null || value === undefined || value === "";
 
 const converters = {
   string: (value: unknown) => (isEmpty(value) ? "" : String(value)),

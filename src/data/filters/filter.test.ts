@@ -19,6 +19,8 @@ test("configuration writes enumerations as texts and subfilters as records", () 
   const [text, macro] = filter.subfilters as [Filter, Filter];
   expect([text.compareType, text.value]).toEqual(["ne", "Quovane.ValueMacros.CurrentUser"]);
   expect(macro.value).toBe(ValueMacros.CurrentUserContact);
+  filter.subfilters = [name("a")] as Filter[];
+  expect(filter.subfilters?.[0]).toBeInstanceOf(Filter);
 });
 
 test("a named subfilter takes its namesake's place, however deep that stands", () => {

@@ -73,9 +73,15 @@ export class Filter extends options(mix(Base, Cloneable, Serializable), {
     if (config.type === FilterTypes.Group) {
       config.logicalOperation ??= FilterLogicalOperations.And;
       config.subfilters ??= [];
-      for (const [index, given] of config.subfilters.entries()) config.subfilters[index] = Filter.from(given);
     }
     super.construct(config);
+  }
+
+  /** Records of settings are replaced by filters in the list itself. */
+  protected applySubfilters(subfilters: (Filter | FilterConfig)[] | null): Filter[] | null {
+    if (!subfilters) return null;
+    for (const [index, given] of subfilters.entries()) subfilters[index] = Filter.from(given);
+    return subfilters as Filter[];
   }
 
   static from(given: Filter | FilterConfig): Filter {

@@ -31,7 +31,12 @@ export interface ModelDescription {
 
 /** Makes the class of a model: of the client's own and of those that the server describes. */
 export function defineModel(model: ModelDescription): BaseModelClass {
-  const { primaryColumnName = "Id", columns, fields = columns.map((column) => column.name) } = model;
+  const {
+    primaryColumnName = "Id",
+    useRecordDeactivation = false,
+    columns,
+    fields = columns.map((column) => column.name),
+  } = model;
   const configs: KeyedCollection = KeyedCollection.create();
   for (const { name, ...config } of columns) configs.add(name, config);
   const cls = define(model.name, {
@@ -49,7 +54,7 @@ export function defineModel(model: ModelDescription): BaseModelClass {
     },
     inheritedStatics: {
       IsSystem: model.isSystem ?? false,
-      UseRecordDeactivation: model.useRecordDeactivation ?? false,
+      UseRecordDeactivation: useRecordDeactivation,
     },
     options: { idProperty: model.idProperty ?? primaryColumnName, fields, ...model.options },
   }) as unknown as BaseModelClass;
@@ -57,4 +62,5 @@ export function defineModel(model: ModelDescription): BaseModelClass {
   return cls;
 }
 
+/** For the modules made from the server's descriptions. */
 root.defineModel = defineModel;

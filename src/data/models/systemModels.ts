@@ -1,3 +1,4 @@
+import { BaseStore } from "#data/stores/baseStore";
 import { root } from "#toolkit/classes/registry";
 import { Store } from "#toolkit/records/store";
 import type { BaseModelClass } from "./baseModel";
@@ -18,4 +19,9 @@ export const builtInModels = defineAll(otherModels);
 root.SystemModels ??= [];
 (root.SystemModels as BaseModelClass[]).push(...Object.values(systemModels));
 
-for (const model of [systemModels.SysMobileWorkplace, builtInModels.MobileData]) model.Store = Store.create({ model });
+const { MobileData, SysDemoSite } = builtInModels;
+for (const model of [systemModels.SysMobileWorkplace, MobileData]) model.Store = Store.create({ model });
+
+/** The demo servers, each under the key of its language's name. Who ships the client sets their addresses and logins. */
+SysDemoSite.Store = BaseStore.create({ model: SysDemoSite });
+SysDemoSite.Store.add({ Id: "Sys.Language.English" }, { Id: "Sys.Language.Russian" });

@@ -83,7 +83,7 @@ test("server rows change what differs, add what is new and erase what is gone", 
   ];
   const rows = [
     { Id: id("a").toUpperCase(), Name: "same", Size: "1", Near: id("B"), Seen: "2025-01-02T03:00:00Z" },
-    { Id: id("b"), Name: "", Size: 2 },
+    { Id: id("b"), Name: "", Size: 2, Unknown: "here" },
     { Id: id("d"), Name: "new", Seen: "2025-01-02T03:00:00Z" },
   ];
   const outcome: unknown[] = [];

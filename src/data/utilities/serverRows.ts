@@ -106,6 +106,7 @@ export class ServerRows extends Base {
     const { model, record, row } = config;
     const key = model.PrimaryColumnName ?? "Id";
     const columns = Object.keys(row).filter((name) => {
+      if (!model.hasColumn(name)) return false;
       const value = rowValue(model, name, row[name]);
       const convert = model.getConverter(name);
       return textOf(record.get(name)) !== textOf(convert ? convert(value, record) : value);
@@ -153,7 +154,7 @@ function keyText(key: unknown): string {
 function textOf(value: unknown): string {
   if (value === null || value === undefined) return "";
   if (isDate(value)) return String(value.getTime());
-  return String(isRecord(value) ? (value as unknown as BaseModel).getPrimaryColumnValue() : value);
+  return String(isRecord(value) ? value.getPrimaryColumnValue() : value);
 }
 
 /** A row's value as a record takes it: the server writes dates as ISO texts, and what is empty is the empty text. */

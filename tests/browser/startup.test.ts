@@ -1,6 +1,5 @@
 import type { Page } from "playwright-core";
-import { describe, expect, inject, test } from "vitest";
-import { serviceContract } from "../serviceContract";
+import { describe, expect, test } from "vitest";
 import { Phone } from "./phone";
 
 type Script = any;
@@ -53,17 +52,6 @@ describe.each(variants)("with the query '%s'", (query) => {
     await hasStarted(page);
     expect(await use(false)).toEqual(["row", "file", "key"]);
     expect(phone.errors).toEqual([]);
-    await phone.close();
-  });
-
-  test("the device's services keep their contract", async () => {
-    const phone = new Phone();
-    const page = await open(phone, "MobileMainPage.html", query);
-    const server = `${inject("hostAddress")}/${phone.name}/server/`;
-    for (const { name, use, expected, inBrowser = expected } of serviceContract) {
-      const answer = await page.evaluate(`(${use})(Quovane, ${JSON.stringify(server)})`);
-      expect(answer, name).toEqual(query ? inBrowser : expected);
-    }
     await phone.close();
   });
 });

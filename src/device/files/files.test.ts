@@ -1,9 +1,5 @@
 import { expect, test } from "vitest";
 import { type Script, scriptClient } from "../../../tests/contracts/client";
-import { fileContract } from "../../../tests/contracts/files";
-
-fileContract("in the native shell", "native", () => scriptClient("native"));
-fileContract("in a browser", "browser", () => scriptClient("browser"));
 
 test("on iOS the device's backups leave out every file that the client makes", async () => {
   const client = await scriptClient("native", { userAgent: "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)" });

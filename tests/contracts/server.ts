@@ -1,16 +1,21 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
+import { businessServer } from "../../dev/server/server";
 
-export interface Upload {
+interface Upload {
   method?: string;
   headers: IncomingHttpHeaders;
   body: Buffer;
 }
 
-/** A server with one file of each fate. */
-export async function fileServer() {
+/** A server with one file of each fate, and the business server below "/business/". */
+export async function contractServer() {
   const uploads: Upload[] = [];
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
   const server = createServer(async (request, response) => {
     const open = {
       "access-control-allow-origin": "*",
@@ -18,7 +23,11 @@ export async function fileServer() {
       "access-control-allow-methods": "*",
     };
     for (const [name, value] of Object.entries(open)) response.setHeader(name, value);
-    const { method, headers, url } = request;
+    const { method, headers, url = "" } = request;
+    const [, business] = url.split("/business/");
+    if (business !== undefined && method !== "OPTIONS") {
+      return businessServer("contract").serve(business, request, response);
+    }
     const body = await buffer(request);
     if (method === "OPTIONS") response.end();
     else if (url === "/refused") response.writeHead(401).end("Sign in");
@@ -29,7 +38,11 @@ export async function fileServer() {
     else if (url === "/cut") {
       response.writeHead(200, { "content-length": 1000 });
       response.write("only a part", () => setTimeout(() => response.destroy(), 20));
-    } else response.end("from the server");
+    } else if (url === "/held") {
+      response.writeHead(200, { "content-length": 1000 }).flushHeaders();
+      released.then(() => response.destroy());
+    } else if (url === "/release") response.end(release());
+    else response.end("from the server");
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   return {

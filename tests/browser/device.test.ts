@@ -1,5 +1,5 @@
 import type { Client, Variant } from "../contracts/client";
-import { fileContract } from "../contracts/files";
+import { deviceContract } from "../contracts/device";
 import { Phone } from "./phone";
 
 /** The client in Chromium, which reaches its device over loopback. */
@@ -14,5 +14,5 @@ async function pageClient(variant: Variant): Promise<Client> {
   };
 }
 
-fileContract("in the native shell", "native", () => pageClient("native"));
-fileContract("in a browser", "browser", () => pageClient("browser"));
+deviceContract("in the native shell", "native", () => pageClient("native"));
+deviceContract("in a browser", "browser", () => pageClient("browser"));

@@ -86,6 +86,17 @@ describe("writing", () => {
     }
   });
 
+  test("who waits for the request alone hears before the answer, with the records", async () => {
+    const record = models.Contact.create({ Name: "Ann" }) as BaseModel;
+    const heard: unknown[] = [];
+    await new Promise<void>((answered, failure) => {
+      const afterRequest = (operation: DataOperation) => heard.push([...operation.records]);
+      const success = () => answered(void heard.push("answered"));
+      record.save({ queryConfig: query({ modelName: "Contact" }), afterRequest, success, failure });
+    });
+    expect(heard).toEqual([[record], "answered"]);
+  });
+
   test("an update writes what changed, and nothing when nothing did", async () => {
     const record = models.Contact.create({ Id: "i", Name: "Ann", Age: 5 });
     record.commit();

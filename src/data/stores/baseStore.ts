@@ -116,10 +116,6 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     super.load(config, scope);
   }
 
-  override loadPage(page: number, config: DataLoadConfig = {}, scope?: unknown): void {
-    super.loadPage(page, config, scope);
-  }
-
   protected override getLoadOperationConfig(config: DataLoadConfig): LoadConfig {
     return { ...super.getLoadOperationConfig(config), queryFilters: config.queryFilters ?? this.queryFilters };
   }

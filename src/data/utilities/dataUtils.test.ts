@@ -86,6 +86,7 @@ test("server rows change what differs, add what is new and erase what is gone", 
     { Id: id("b"), Name: "", Size: 2, Unknown: "here" },
     { Id: id("d"), Name: "new", Seen: "2025-01-02T03:00:00Z" },
   ];
+  state.isOnline = true;
   const outcome: unknown[] = [];
   const success = () => outcome.push("done");
   const failure = (exception: Exception) => outcome.push(exception.getMessage());
@@ -93,6 +94,7 @@ test("server rows change what differs, add what is new and erase what is gone", 
   dataUtils.updateModelData(config);
   const written = calls.map(
     ({
+      proxy,
       action,
       operation: {
         records: written,
@@ -100,13 +102,19 @@ test("server rows change what differs, add what is new and erase what is gone", 
       },
     }) => {
       const [record] = written as [BaseModel];
-      return [action, record.getId(), Object.keys(record.modified), queryConfig?.isLogged, queryConfig?.columns.length];
+      return [
+        `${proxy} ${action}`,
+        record.getId(),
+        Object.keys(record.modified),
+        queryConfig?.isLogged,
+        queryConfig?.columns.length,
+      ];
     },
   );
   expect(written).toEqual([
-    ["update", id("b"), ["Name", "Size"], false, 2],
-    ["create", id("d"), [], false, 5],
-    ["destroy", id("c"), [], false, 0],
+    ["qvsql update", id("b"), ["Name", "Size"], false, 2],
+    ["qvsql create", id("d"), [], false, 5],
+    ["qvsql destroy", id("c"), [], false, 0],
   ]);
   expect(calls[1]?.operation.records[0]?.get("Seen")).toEqual(new Date(Date.UTC(2025, 0, 2, 3)));
   for (const call of calls.slice(0, 2)) call.succeed();

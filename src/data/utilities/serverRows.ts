@@ -1,7 +1,7 @@
 import { parseDateValue } from "#core/dates/isoDates";
 import type { Exception } from "#core/failures/exception";
 import { isGuid } from "#core/values/guid";
-import { ColumnTypes } from "#core/vocabulary/enums";
+import { ColumnTypes, ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
@@ -60,6 +60,8 @@ export class ServerRows extends Base {
     const all = { model, records, rows, isSystemModel, isCancelable };
     const modified = this.processNewRows(all);
     const removed = config.shouldErase ? this.processNewRowsForErase(all) : [];
+    // Online, too: the server has these rows already.
+    for (const { record } of [...modified, ...removed]) record.setProxyType(ProxyType.Offline);
     let left = modified.length + removed.length;
     const finish = () => run(config.success, scope, []);
     if (left === 0) {

@@ -26,12 +26,16 @@ function isSame(listener: Listener, handler: Handler | string, scope: unknown): 
   return listener.handler === handler && (listener.scope ?? null) === (scope ?? null);
 }
 
+function isGone({ scope }: Listener): boolean {
+  return (scope as { isDestroyed?: boolean } | null | undefined)?.isDestroyed === true;
+}
+
 /** An object that raises events. */
 @published("Quovane.Evented")
 export class Evented extends Base {
-  private $listeners: Map<string, Listener[]> | null = null;
-  private $suspended: [name: string, args: unknown[]][] | null = null;
-  private $suspensions = 0;
+  declare private $listeners: Map<string, Listener[]> | null;
+  declare private $suspended: [name: string, args: unknown[]][] | null;
+  declare private $suspensions: number;
 
   override initConfig(config: Record<string, unknown>): void {
     if (config.listeners) this.addListeners(config.listeners as Listeners);
@@ -41,9 +45,12 @@ export class Evented extends Base {
   /** Subscribes: the handler gets the event's arguments and, last, the options given here. */
   on(name: string, handler: Handler | string, scope?: unknown, options: ListenerOptions = {}): this {
     this.$listeners ??= new Map();
-    const listeners = this.$listeners.get(name) ?? [];
-    if (!listeners.some((known) => isSame(known, handler, scope)))
-      this.$listeners.set(name, [...listeners, { handler, scope, options, removed: false }]);
+    // Those whose scope is gone go here: an event that is rarely raised would keep them.
+    const listeners = this.$listeners.get(name)?.filter((known) => !isGone(known)) ?? [];
+    if (!listeners.some((known) => isSame(known, handler, scope))) {
+      listeners.push({ handler, scope, options, removed: false });
+    }
+    this.$listeners.set(name, listeners);
     return this;
   }
 
@@ -141,3 +148,5 @@ export class Evented extends Base {
     this.clearListeners();
   }
 }
+
+Object.assign(Evented.prototype, { $listeners: null, $suspended: null, $suspensions: 0 });

@@ -23,12 +23,15 @@ describe("events", () => {
   test("a handler gets the arguments and its options last, on its scope, and goes with it", () => {
     const source = Evented.create();
     const owner = Object.assign(Evented.create(), { seen: vi.fn() });
-    source.on("change", "seen", owner, { extra: 1 });
+    for (const name of ["change", "rare"]) source.on(name, "seen", owner, { extra: 1 });
     source.fire("change", "a");
     owner.destroy();
     source.fire("change", "b");
     expect(owner.seen.mock.calls).toEqual([["a", { extra: 1 }]]);
-    expect(source.listenerCount("change")).toBe(0);
+    const handler = () => {};
+    source.on("rare", handler, null);
+    expect(["change", "rare"].map((name) => source.listenerCount(name))).toEqual([0, 1]);
+    expect(source.un("rare", handler).listenerCount("rare")).toBe(0);
   });
 
   test("held events come after resuming, or never", () => {

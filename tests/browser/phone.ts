@@ -4,7 +4,6 @@ import type { Controls } from "../../dev/host/controls";
 import { findBrowser } from "../../scripts/install.js";
 
 let browser: Browser | undefined;
-const contexts: BrowserContext[] = [];
 
 afterAll(async () => {
   await browser?.close();
@@ -41,7 +40,6 @@ export class Phone {
         deviceScaleFactor: 2,
         userAgent: `Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/120.0.0.0 ${mobile}Safari/537.36`,
       });
-      contexts.push(this.context);
     }
     const page = await this.context.newPage();
     page.on("pageerror", (error) => this.errors.push(error.message));

@@ -56,6 +56,11 @@ function offer(address: string): void {
   link.click();
 }
 
+/** A host that was started anew knows nothing of this page: as soon as it answers, the page starts anew too. */
+socket.addEventListener("close", function retry() {
+  setTimeout(() => fetch(location.href).then(() => location.reload(), retry), 500);
+});
+
 const raiseReady = readiness(document);
 socket.addEventListener("open", () => {
   for (const message of unsent.splice(0)) socket.send(message);

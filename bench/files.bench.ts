@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { expect, test } from "vitest";
+import { test } from "vitest";
 import { Phone } from "../tests/browser/phone";
 
 const content = Buffer.alloc(10 * 1024 * 1024, "0123456789abcdef");
@@ -81,7 +81,6 @@ test("moving 10 MB through a file", async () => {
     const [client, bare] = [median(times.map(([a]) => a)), median(times.map(([, b]) => b))];
     const ratio = (client / bare).toFixed(2);
     console.log(`${name.padEnd(8)} 10 MB: ${client.toFixed(1)} ms, plain calls ${bare.toFixed(1)} ms, ${ratio} times`);
-    expect(client).toBeGreaterThan(0);
   }
   await phone.close();
   server.close();

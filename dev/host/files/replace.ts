@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
-import { createWriteStream, lstatSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { lstatSync, mkdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { Device } from "../device";
 import { releaseDatabase } from "../services/database";
+import { writeTo } from "./streams";
 
 /** Where files lie until they are complete; what a host that was stopped left there goes with the next start. */
 export const incoming = (device: { readonly folder: string }) => join(device.folder, "incoming");
@@ -35,7 +36,7 @@ export async function replace(device: Device, file: string, write: (part: string
 }
 
 export const streamInto = (device: Device, content: Readable, file: string) =>
-  replace(device, file, (part) => pipeline(content, createWriteStream(part)));
+  replace(device, file, (part) => pipeline(content, writeTo(part)));
 
 function newPart(device: Device): string {
   mkdirSync(incoming(device), { recursive: true });

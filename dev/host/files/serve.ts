@@ -1,4 +1,3 @@
-import { createReadStream, createWriteStream } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname } from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -6,6 +5,7 @@ import type { Device } from "../device";
 import { findFile } from "./addresses";
 import { asFileError, type Place } from "./paths";
 import { streamInto } from "./replace";
+import { readFrom, writeTo } from "./streams";
 
 const images: Record<string, string> = {
   ".png": "image/png",
@@ -44,7 +44,7 @@ export async function serveFile(device: Device, path: string, request: IncomingM
       const size = place.stats?.size ?? 0;
       response.writeHead(200, { ...headersFor(place), "content-length": size, "cache-control": "no-cache" });
       if (request.method === "HEAD" || size === 0) response.end();
-      else await pipeline(createReadStream(place.file, { end: size - 1 }), response);
+      else await pipeline(readFrom(place.file, size - 1), response);
     } else response.writeHead(405).end();
   } catch (error) {
     if (response.headersSent) return response.destroy();
@@ -57,6 +57,6 @@ export async function serveFile(device: Device, path: string, request: IncomingM
 }
 
 async function receive(device: Device, { file }: Place, content: IncomingMessage, isAppended = false): Promise<void> {
-  if (isAppended) await pipeline(content, createWriteStream(file, { flags: "a" }));
+  if (isAppended) await pipeline(content, writeTo(file, "a"));
   else await streamInto(device, content, file);
 }

@@ -1,4 +1,3 @@
-import { createReadStream, createWriteStream } from "node:fs";
 import {
   type ClientRequest,
   type IncomingMessage,
@@ -15,6 +14,7 @@ import type { TransferMessage, TransferOrder } from "../protocol";
 import { findFileAsWritten } from "./addresses";
 import { isFileProblem, type Place } from "./paths";
 import { replace } from "./replace";
+import { readFrom, writeTo } from "./streams";
 
 const failures = { notFound: 1, badAddress: 2, noConnection: 3 };
 
@@ -81,7 +81,7 @@ async function download(
   const answer = await answerOf(request);
   const total = Number(answer.headers["content-length"] ?? -1);
   const progress = counter((loaded) => tell({ loaded, total }));
-  await replace(device, file, (part) => pipeline(answer, progress, createWriteStream(part)));
+  await replace(device, file, (part) => pipeline(answer, progress, writeTo(part)));
 }
 
 async function upload(device: Device, address: URL, order: TransferOrder, signal: AbortSignal): Promise<void> {
@@ -90,7 +90,7 @@ async function upload(device: Device, address: URL, order: TransferOrder, signal
   const request = open(address, { method: order.method ?? "PUT", headers, signal });
   const answer = answerOf(request);
   // A server may refuse before it has read all: then its answer counts, not the cut connection.
-  pipeline(createReadStream(file), request).catch(() => undefined);
+  pipeline(readFrom(file), request).catch(() => undefined);
   (await answer).resume();
 }
 

@@ -2,17 +2,15 @@ import { File } from "#device/files/file";
 import { fileNames } from "#device/files/fileNames";
 
 /**
- * Fills a file with what comes from elsewhere. When that fails, a file that wasn't there before goes again, unless it has
- * been filled by another transfer meanwhile.
+ * Fills a file with what comes from elsewhere. When that fails, a copy that was there before stays, also one that another
+ * transfer brought meanwhile; a file that is still empty goes again.
  */
 export async function fillFile<T>(path: string, fill: (file: File) => Promise<T>): Promise<T> {
-  const name = fileNames.normalizeName(path);
-  const wasThere = await File.exists({ name });
-  const file = (await File.create({ name })) as File;
+  const file = (await File.create({ name: fileNames.normalizeName(path) })) as File;
   try {
     return await fill(file);
   } catch (error) {
-    if (!wasThere) await removeEmpty(file).catch(() => undefined);
+    await removeEmpty(file).catch(() => undefined);
     throw error;
   }
 }

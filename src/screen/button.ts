@@ -42,6 +42,12 @@ export class Button extends options(Component, {
   override updateText(text: string | null): void {
     super.updateText(text);
     this.labelElement.hidden = !text;
+    this.updateAccessibleName(this.accessibleName);
+  }
+
+  /** What can be read on it is its name. */
+  override updateAccessibleName(name: string | null): void {
+    super.updateAccessibleName(this.text ? null : name);
   }
 
   override updateHtml(markup: string | null): void {

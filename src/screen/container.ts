@@ -21,6 +21,8 @@ export class Container extends options(MaskedContainer, {
     if (!this.popup) return super.show(...args);
     if (this.isRouted || this.isDestroyed) return this;
     this.isRouted = true;
+    // Shown again before the hide took effect, it isn't to be hidden any more.
+    this.isHidePending = false;
     const ignoreBack = this.popup === true || (this.popup.ignoreBack ?? true);
     router.route("container", this, args, { ignoreBack });
     return this;

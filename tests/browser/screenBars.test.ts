@@ -29,6 +29,13 @@ test("a page's bar centres its title, goes back unless somebody objects, and ope
   expect(await middle()).toBe(180);
   await page.evaluate(() => (globalThis as Script).bar.addButton({ text: "Edit" }));
   expect(await middle()).toBe(180);
+  const overlap = await page.evaluate(() => {
+    const { bar } = globalThis as Script;
+    bar.setTitle("Northwind Traders, Bristol and Manchester");
+    const edge = (element: Element, side: "left" | "right") => element.getBoundingClientRect()[side];
+    return edge(bar.title.element.dom, "right") - edge(bar.getRightContainer().element.dom, "left");
+  });
+  expect(overlap).toBeLessThanOrEqual(0);
   await goBack();
   await page.evaluate(() => (globalThis as Script).bar.backButton.on("beforeback", () => false));
   await goBack();

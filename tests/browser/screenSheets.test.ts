@@ -66,6 +66,29 @@ describe("popups", () => {
       expect(seen).toEqual([false, true, false, 2]);
     },
   );
+
+  test("a popup that was left and shown again while it appeared can still be hidden and shown", async () => {
+    const seen = await page.evaluate(async () => {
+      const { Quovane, routes } = globalThis as Script;
+      const popup = new Quovane.Picker({ component: { text: "choose" } });
+      const state = () => [popup.hidden, routes.getLength()];
+      popup.show();
+      Quovane.Router.back();
+      popup.show();
+      await new Promise((done) => popup.on("show", done));
+      const again = state();
+      popup.hide();
+      await new Promise((done) => popup.on("hide", done));
+      const gone = state();
+      popup.show();
+      return [again, gone, state()];
+    });
+    expect(seen).toEqual([
+      [false, 2],
+      [true, 1],
+      [false, 2],
+    ]);
+  });
 });
 
 describe("pickers", () => {
@@ -159,6 +182,21 @@ describe("message box", () => {
     expect(await steps()).toEqual(["own"]);
     await button("plain").tap();
     expect(await steps()).toEqual(["own", "plain", "hidden"]);
+  });
+
+  test("a message shows nothing of the one before it, and gets none of its answers", async () => {
+    const seen = await page.evaluate(() => {
+      const { Quovane, steps } = globalThis as Script;
+      const items = [{ xtype: "component", text: "Item" }];
+      const box = Quovane.MessageBox.show({ message: "First", items, fn: () => steps.push("first") });
+      const first = box.innerElement.dom.textContent;
+      box.hide();
+      box.closeBy("ok");
+      Quovane.MessageBox.showLockMessage("Second").hide();
+      Quovane.MessageBox.showLockMessage("Third");
+      return [first, box.innerElement.dom.textContent, steps];
+    });
+    expect(seen).toEqual(["FirstItem", "Third", []]);
   });
 
   test("a box shown by the answer of another stands, and what lies beneath can't be reached", async () => {

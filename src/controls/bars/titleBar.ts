@@ -49,7 +49,7 @@ export class TitleBar extends options(Toolbar, {
       right: this.groups.right?.element.getWidth() ?? 0,
       title: Math.ceil(dom.getBoundingClientRect().width),
     });
-    if (place) Object.assign(dom.style, { left: length(place.left), width: length(place.width) });
+    Object.assign(dom.style, { left: length(place?.left), width: length(place?.width) });
     dom.style.opacity = "";
   }
 

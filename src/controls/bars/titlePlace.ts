@@ -8,7 +8,7 @@ interface Widths {
 
 /**
  * Where the title stands in the room between the groups, so that it is in the middle of the whole bar; what doesn't fit
- * is cut. A title wider than the room stays where it is.
+ * is cut. None for a title that takes all the room.
  */
 export function titlePlace({ inner, left, right, title }: Widths): { left: number; width: number | null } | null {
   if (title >= inner) return null;

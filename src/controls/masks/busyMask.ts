@@ -34,7 +34,7 @@ class BusyMask extends options(Evented, {}) {
     const manager = this.Manager;
     manager.maskCount++;
     const { cancelCallback, scope, ...given } = config;
-    const request: MaskRequest = { delay: this.DelayBeforeLoadMask, ...given };
+    const request: MaskRequest = { ...given, delay: given.delay ?? this.DelayBeforeLoadMask };
     request.message ||= text("Sys.DefaultMask.LoadingText");
     if (cancelCallback) {
       if (typeof request.showCancelButton !== "boolean") request.showCancelButton = true;

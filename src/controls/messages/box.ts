@@ -4,6 +4,7 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Item } from "#screen/containers/itemContainer";
 import { Label } from "#screen/label";
+import { node, setMarkup } from "#screen/nodes";
 import { Sheet } from "#screen/sheet";
 import { run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
@@ -21,7 +22,16 @@ export interface BoxConfig {
   [key: string]: unknown;
 }
 
-const untilChanged = { title: null, message: null, buttons: [], fn: null, scope: null, maxWidth: null, cls: null };
+const untilChanged = {
+  title: null,
+  message: null,
+  items: [],
+  buttons: [],
+  fn: null,
+  scope: null,
+  maxWidth: null,
+  cls: null,
+};
 
 /** A box with a title, a message and buttons. A button without a handler of its own closes it. */
 @published("Quovane.MessageBoxBase")
@@ -37,26 +47,35 @@ export class Box extends options(Sheet, {
   scope: null as unknown,
 }) {
   private titleLabel: Component | null = null;
-  private messageLabel: Component | null = null;
+  private messageElement!: HTMLElement;
   private buttonBar: Container | null = null;
+
+  /** The message stands before whatever items the box is given. */
+  protected override createElement(): HTMLElement {
+    const root = super.createElement();
+    this.messageElement = node("div", "x-msgbox-text");
+    this.messageElement.hidden = true;
+    this.innerElement.append(this.messageElement);
+    return root;
+  }
 
   /** Shows the box; a configuration replaces what it showed before. */
   override show(...args: unknown[]): this {
     const [config] = args;
     if (typeof config !== "object" || config === null) return super.show(...args);
     this.setConfig({ ...untilChanged, ...config });
-    this.element.dom.ariaLabel = this.title;
     return super.show();
   }
 
   updateTitle(title: string | null): void {
     this.titleLabel ??= this.insert(0, Label.create({ cls: "x-msgbox-title", docked: "top" }));
     this.titleLabel.setConfig({ text: title ?? "", hidden: !title });
+    this.element.dom.ariaLabel = title;
   }
 
   updateMessage(message: string | null): void {
-    this.messageLabel ??= this.insert(0, Label.create({ cls: "x-msgbox-text" }));
-    this.messageLabel.setConfig({ html: message ?? "", hidden: !message });
+    setMarkup(this.messageElement, message ?? "");
+    this.messageElement.hidden = !message;
   }
 
   updateButtons(buttons: readonly Item[]): void {
@@ -75,6 +94,7 @@ export class Box extends options(Sheet, {
 
   /** Closes the box as if the button with that item id had been tapped. */
   closeBy(itemId: string | null): void {
+    if (this.hidden) return;
     const { fn, scope } = this;
     this.on("hide", () => run(fn, scope, [itemId]), null, { single: true, order: "before" });
     this.hide();

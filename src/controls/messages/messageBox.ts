@@ -6,6 +6,7 @@ import { stackTrace } from "#core/failures/stackTrace";
 import { text } from "#core/texts/texts";
 import { AnalyticsManagerEventNames, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Analytics } from "#device/facades/analytics";
+import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
@@ -55,7 +56,7 @@ class MessageBox extends Base {
     const { htmlEncode, ...given } = config;
     const message = htmlEncode === false ? given.message : encodeText(given.message);
     const box = this.getBox();
-    if (hideCallback) box.on("hide", hideCallback, box, { single: true });
+    onceHidden(box, hideCallback);
     return box.show({ ...given, message, showAnimation: null, hideAnimation: null });
   }
 
@@ -163,10 +164,15 @@ class MessageBox extends Base {
       showAnimation: null,
       hideAnimation: null,
     });
-    if (hideCallback) box.on("hide", hideCallback, box, { single: true });
+    onceHidden(box, hideCallback);
     box.on("hide", () => box.destroy(), null, { order: "after" });
     return box.show();
   }
+}
+
+/** Each callback runs, whatever the others answer or throw. */
+function onceHidden(box: Box, callback: Callback): void {
+  if (callback) box.on("hide", () => run(callback, box, [box]), null, { single: true });
 }
 
 function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Record<string, unknown> {

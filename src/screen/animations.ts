@@ -3,6 +3,7 @@ import { published } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
 import type { Direction } from "./gestures";
 
+/** The animation that each element is in. */
 const running = new WeakMap<Element, ScreenAnimation>();
 const signs: Record<Direction, [x: number, y: number]> = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] };
 
@@ -95,11 +96,6 @@ export class ScreenAnimation extends options(Evented, {
 /** Declares an option that holds an animation, with its default. */
 export function animationOption(config: AnimationConfig | null = null) {
   return option<ScreenAnimation | null, AnimationSetting>(config as never);
-}
-
-/** The animation that an element is in. */
-export function runningAnimation(element: Element): ScreenAnimation | null {
-  return running.get(element) ?? null;
 }
 
 /** Whether the user asked the system for less motion. */

@@ -12,7 +12,7 @@ export const gestureRules = {
 
 export type Direction = "left" | "right" | "up" | "down";
 
-const names = [
+export const gestureNames = [
   "touchstart",
   "touchmove",
   "touchend",
@@ -25,9 +25,9 @@ const names = [
   "drag",
   "dragend",
 ] as const;
-export type GestureName = (typeof names)[number];
+export type GestureName = (typeof gestureNames)[number];
 
-const domNames = new Map<string, string>(names.map((name) => [name, `qv-${name}`]));
+const domNames = new Map<string, string>(gestureNames.map((name) => [name, `qv-${name}`]));
 
 /** The name under which a gesture travels through the document; other events keep their own. */
 export function domEventName(name: string): string {
@@ -104,7 +104,7 @@ let lastEnd = { time: 0, isSwallowed: false };
 const ownBehaviour = "a, input, textarea, select, label, summary, [contenteditable]";
 
 /** Whether the browser's own handling of touches belongs to an element: typing, choosing, following a link. */
-export function keepsOwnBehaviour(target: EventTarget | null): boolean {
+function keepsOwnBehaviour(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest(ownBehaviour) !== null;
 }
 

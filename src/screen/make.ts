@@ -21,18 +21,15 @@ export function make<T extends Base>(given: T | Made | string, defaultClass: Cla
 }
 
 /**
- * What an option that holds an object does with true, a configuration, an instance or nothing: makes an object of the
- * default class, configures the one there is, or gives none.
+ * What an option that holds an object makes of true, a configuration, an instance or nothing. `complete` gets a copy of
+ * the configuration, to add what that leaves out.
  */
-export function makeOrConfigure<T extends Base>(
+export function makeGiven<T extends Base>(
   given: T | Made | boolean | null | undefined,
-  defaultClass: ClassOf<T>,
-  present?: T | null,
+  defaultClass: ClassOf<T> | string,
+  complete: (config: Made) => Made = (config) => config,
 ): T | null {
   if (!given) return null;
-  const config = given === true ? {} : given;
-  if (present && !present.isDestroyed && isPlainObject(config) && !config.xtype && !config.xclass) {
-    return present.setConfig(config);
-  }
-  return make<T>(config as T | Made, defaultClass);
+  if (given !== true && !isPlainObject(given)) return given as T;
+  return make<T>(complete(given === true ? {} : { ...given }), defaultClass);
 }

@@ -10,8 +10,6 @@ export interface ScrollPosition {
   readonly x: number;
   readonly y: number;
 }
-/** How content coasts and bounces; one record for both axes, or one for each under `x` and `y`. */
-export type MomentumEasing = Record<string, unknown>;
 
 /**
  * The scrolled content of a component, moved by the browser's own scrolling. Raises "scroll" (scroller, x, y) for every
@@ -22,7 +20,6 @@ export class Scroller extends options(Evented, {
   /** Each drag decides by its larger movement which way the content scrolls. */
   autoSwitchDirection: false,
   direction: "vertical" as ScrollDirection,
-  momentumEasing: null as { x: MomentumEasing; y: MomentumEasing } | MomentumEasing | null,
   disabled: false,
 }) {
   element!: ScreenElement;
@@ -42,12 +39,6 @@ export class Scroller extends options(Evented, {
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
     this.element.on("dragstart", this.onDragStart, this);
-  }
-
-  applyMomentumEasing(easing: MomentumEasing | null): { x: MomentumEasing; y: MomentumEasing } | null {
-    if (!easing) return null;
-    const { x = easing, y = easing } = easing as { x?: MomentumEasing; y?: MomentumEasing };
-    return { x, y };
   }
 
   updateDirection(direction: ScrollDirection, old?: ScrollDirection): void {

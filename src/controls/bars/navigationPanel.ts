@@ -1,14 +1,14 @@
+import { text } from "#core/texts/texts";
 import { router } from "#device/router/router";
 import { Button } from "#screen/button";
 import type { Item } from "#screen/containers/itemContainer";
 import type { Direction, Gesture } from "#screen/gestures";
-import { make } from "#screen/make";
+import { makeGiven } from "#screen/make";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { namespace } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 import { fillUp, isPlainObject } from "#toolkit/objects";
-import { spokenName } from "./spokenNames";
 import { TitleBar } from "./titleBar";
 
 type ButtonSetting = boolean | Record<string, unknown> | Button | null;
@@ -43,9 +43,13 @@ export class NavigationPanel extends options(TitleBar, {
   }
 
   applyBackButton(setting: ButtonSetting): Button | null {
-    if (!setting) return null;
-    const defaults = { iconCls: "x-back", align: "left", listeners: { tap: this.onBackButtonTap, scope: this } };
-    return this.makeBarButton(setting, (config) => fillUp(config, defaults, { accessibleName: spokenName("back") }));
+    const defaults = {
+      iconCls: "x-back",
+      align: "left",
+      listeners: { tap: this.onBackButtonTap, scope: this },
+      accessibleName: text("Sys.Picker.Button.Close"),
+    };
+    return makeGiven<Button>(setting, Button, (config) => fillUp(config, defaults));
   }
 
   updateBackButton(button: Button | null, old?: Button | null): void {
@@ -54,23 +58,15 @@ export class NavigationPanel extends options(TitleBar, {
   }
 
   applyMenuButton(setting: ButtonSetting): Button | null {
-    if (!setting) return null;
     const own = { name: "menubutton", iconCls: "x-menu-icon", align: "left" };
-    const button = this.makeBarButton(setting, (config) => ({ accessibleName: spokenName("menu"), ...config, ...own }));
-    return button.on("tap", this.onMenuButtonTap, this);
+    const accessibleName = text("Sys.MainPageView.EmptyCard.SelectSection");
+    const button = makeGiven<Button>(setting, Button, (config) => ({ accessibleName, ...config, ...own }));
+    return button?.on("tap", this.onMenuButtonTap, this) ?? null;
   }
 
   updateMenuButton(button: Button | null, old?: Button | null): void {
     if (old) this.removeToolItem(old);
     if (button) this.addToolItem(button, 0);
-  }
-
-  private makeBarButton(
-    setting: Exclude<ButtonSetting, false | null>,
-    complete: (config: Record<string, unknown>) => Record<string, unknown>,
-  ): Button {
-    if (setting !== true && !isPlainObject(setting)) return setting as Button;
-    return make<Button>(complete(setting === true ? {} : { ...setting }), Button);
   }
 
   /** A listener of the button's "beforeback" that answers false keeps the page. */

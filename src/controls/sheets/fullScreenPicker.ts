@@ -3,6 +3,7 @@ import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import type { Container } from "#screen/container";
 import type { Item } from "#screen/containers/itemContainer";
+import { makeGiven } from "#screen/make";
 import { Title } from "#screen/title";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -42,12 +43,10 @@ export class FullScreenPicker extends options(Picker, {
 
   /** A choose button that the toolbar is asked for becomes the picker's own. */
   override applyToolbar(setting: ToolbarSetting): PickerToolbar | null {
-    if (!setting || setting instanceof PickerToolbar) return setting || null;
-    const { chooseButton, ...config } = (setting === true ? {} : setting) as Record<string, unknown>;
-    if (chooseButton && this.initialConfig.chooseButton === undefined) {
-      this.setConfig({ chooseButton });
-    }
-    return FullScreenPickerToolbar.create({ ...config, docked: "top", chooseButton: false });
+    return makeGiven<PickerToolbar>(setting, FullScreenPickerToolbar, ({ chooseButton, ...config }) => {
+      if (chooseButton && this.initialConfig.chooseButton === undefined) this.setConfig({ chooseButton });
+      return { ...config, docked: "top", chooseButton: false };
+    });
   }
 
   override updateToolbar(toolbar: PickerToolbar | null, old?: PickerToolbar | null): void {

@@ -4,6 +4,7 @@ import type { AnimationSetting, ScreenAnimation } from "#screen/animations";
 import type { Component } from "#screen/component";
 import type { Item } from "#screen/containers/itemContainer";
 import type { Gesture } from "#screen/gestures";
+import { makeGiven } from "#screen/make";
 import { Sheet } from "#screen/sheet";
 import { declaredOptions, option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -76,8 +77,7 @@ export class Picker extends options(Sheet, {
   }
 
   applyToolbar(setting: ToolbarSetting): PickerToolbar | null {
-    if (!setting) return null;
-    return setting instanceof PickerToolbar ? setting : PickerToolbar.create(setting === true ? {} : setting);
+    return makeGiven<PickerToolbar>(setting, PickerToolbar);
   }
 
   updateToolbar(toolbar: PickerToolbar | null, old?: PickerToolbar | null): void {

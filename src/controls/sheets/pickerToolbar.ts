@@ -2,11 +2,11 @@ import { type TextKey, text } from "#core/texts/texts";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import type { Gesture } from "#screen/gestures";
-import { make } from "#screen/make";
+import { makeGiven } from "#screen/make";
 import { Toolbar } from "#screen/toolbar";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { fillUp, isPlainObject } from "#toolkit/objects";
+import { fillUp } from "#toolkit/objects";
 
 export type ButtonSetting = boolean | Record<string, unknown> | Button | null;
 export type ButtonDefaults = Record<string, unknown> & { textKey?: TextKey };
@@ -34,10 +34,9 @@ export const pickerButtons = {
 
 /** Makes a button from what an option takes; the defaults fill what that leaves out. */
 export function makeButton(setting: ButtonSetting, { textKey, ...defaults }: ButtonDefaults): Button | null {
-  if (!setting) return null;
-  if (setting !== true && !isPlainObject(setting)) return setting as Button;
-  const config = fillUp(setting === true ? {} : { ...setting }, defaults, textKey ? { text: text(textKey) } : null);
-  return make<Button>(config, "button");
+  return makeGiven<Button>(setting, "button", (config) =>
+    fillUp(config, defaults, textKey ? { text: text(textKey) } : null),
+  );
 }
 
 /** The buttons of a picker. Raises "cancelbuttontap", "clearbuttontap" and "choosebuttontap" (button, event). */

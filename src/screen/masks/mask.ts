@@ -1,9 +1,6 @@
 import { options } from "#toolkit/classes/options";
 import { Component } from "../component";
-import type { Gesture } from "../gestures";
-
-const heard = ["tap", "swipe"];
-const swallowed = [...heard, "touchstart", "touchmove", "touchend", "singletap", "doubletap", "longpress", "drag"];
+import { type Gesture, gestureNames } from "../gestures";
 
 /** A cover that keeps touches from what lies beneath it. Raises "tap" and "swipe" (mask, event). */
 export class Mask extends options(Component, {
@@ -15,8 +12,8 @@ export class Mask extends options(Component, {
 }) {
   override initialize(): void {
     super.initialize();
-    for (const name of heard) this.element.on(name, (event: Gesture) => this.fire(name, this, event));
-    for (const name of swallowed) this.element.on(name, (event: Gesture) => event.stop(), null, { order: "after" });
+    for (const name of ["tap", "swipe"]) this.element.on(name, (event: Gesture) => this.fire(name, this, event));
+    for (const name of gestureNames) this.element.on(name, (event: Gesture) => event.stop(), null, { order: "after" });
   }
 
   updateTransparent(transparent: boolean): void {

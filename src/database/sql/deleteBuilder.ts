@@ -8,6 +8,8 @@ import { WhereBuilder } from "./whereBuilder";
 /** Writes the statement that erases the rows that a filter selects: without one, all of them. */
 @published("Quovane.Sql.DeleteBuilder")
 export class DeleteBuilder extends Base {
+  override construct(): void {}
+
   static build(config: { model: BaseModelClass; filter?: Filter | null }): string {
     return this.create().build(config);
   }

@@ -56,6 +56,8 @@ export class SelectBuilder extends Base {
   filterSql = "";
   sql = "";
 
+  override construct(): void {}
+
   static build(config: SelectConfig): string {
     return this.create().build(config);
   }

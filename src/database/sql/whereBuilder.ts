@@ -87,6 +87,8 @@ export class WhereBuilder extends Base {
   filter: Filter | null = null;
   aliasManager!: AliasManager;
 
+  override construct(): void {}
+
   /** Answers "WHERE" and the condition, or an empty text when nothing is asked for. */
   static build(config: WhereConfig): string {
     return config.filter ? this.create().build(config) : "";

@@ -179,28 +179,27 @@ export function applyConfig(object: Base, config: Record<string, unknown>): void
   const plan = planOf(object);
   if (plan.entries.size === 0) return;
   const values = new Map<Entry, unknown>();
-  for (const entry of plan.initial) values.set(entry, deepCopy(entry.value));
+  for (const entry of plan.initial) {
+    const value = deepCopy(entry.value);
+    if (plan.simple.has(entry)) target[entry.slot] = value;
+    else values.set(entry, value);
+  }
   let ordered = true;
   for (const name of Object.keys(config)) {
     const entry = plan.entries.get(name);
     const given = config[name];
     if (!entry || given === undefined) continue;
     const value = isPlainObject(entry.value) && isPlainObject(given) ? deepMerge(deepCopy(entry.value), given) : given;
-    if (plan.simple.has(entry)) {
-      target[entry.slot] = value;
-      values.delete(entry);
-    } else {
+    if (plan.simple.has(entry)) target[entry.slot] = value;
+    else {
       ordered &&= values.has(entry);
       values.set(entry, value);
     }
   }
-  const pending = new Map<string, unknown>();
+  if (values.size === 0) return;
   const sorted = ordered ? values : [...values].sort(([a], [b]) => a.index - b.index);
-  for (const [entry, value] of sorted) {
-    if (plan.simple.has(entry)) target[entry.slot] = value;
-    else pending.set(entry.name, value);
-  }
-  if (pending.size === 0) return;
+  const pending = new Map<string, unknown>();
+  for (const [entry, value] of sorted) pending.set(entry.name, value);
   target.$pending = pending;
   for (const name of [...pending.keys()]) applyPending(target, name);
   target.$pending = null;

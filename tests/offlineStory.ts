@@ -249,6 +249,18 @@ export const story: readonly (Step | "restart")[] = [
     expected: ["Not today", "Ann", "saved", "Anna", ["Visit"]],
   },
   {
+    name: "a record that the server sends anew keeps its details",
+    use: async ({ model, QueryConfig, Sql, DataUtils }) => {
+      const config = { modelName: "Contact", columns: ["Id", "Name"], insertConflictResolutionStrategy: "REPLACE" };
+      const record = new model.Contact({ Id: "bob", Name: "bob" });
+      const sql = Sql.InsertBuilder.build({ model: model.Contact, queryConfig: new QueryConfig(config), record });
+      await new Promise((success, failure) => Sql.DBExecutor.executeSql({ sqls: [sql], success, failure }));
+      const left = await DataUtils.load({ modelName: "Activity", columns: ["Title"], orderByColumns: ["Title"] });
+      return left.map((record: Client) => record.get("Title"));
+    },
+    expected: ["Mail", "Visit"],
+  },
+  {
     name: "an erased record takes its details with it",
     use: async ({ model, DataUtils }) => {
       const contact = await new Promise<Client>((success) => model.Contact.load("bob", { success }));

@@ -1,6 +1,9 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { File } from "#device/files/file";
+import { enter } from "#toolkit/classes/registry";
 import { ddlEngine } from "./ddlEngine";
 import { metadataToSqlGenerator } from "./generator";
+import { MetadataManagerFactory } from "./metadataFactory";
 import { MetadataManager } from "./metadataManager";
 import { ModelMetadata } from "./modelMetadata";
 
@@ -88,6 +91,38 @@ test("a next revision adds what is new, drops nothing, and makes the triggers an
     "DROP TRIGGER IF EXISTS [CallOnCascadeDeleteTrigger]",
   ]);
   expect(metadataToSqlGenerator.generate(newer, newer)).toEqual(sqls.slice(-2));
+});
+
+/** Reads a revision with these files; tells what was answered. */
+async function read(files: Record<string, string>): Promise<unknown[]> {
+  vi.spyOn(File, "readToEnd").mockImplementation(({ name, success, failure }: any) => {
+    const text = files[name.split("/").slice(-2).join("/")];
+    setImmediate(() => (text === undefined ? failure(`no ${name}`) : success(text)));
+  });
+  const answers: unknown[] = [];
+  MetadataManagerFactory.createFromRevision({
+    revision: 7,
+    success: (manager) => answers.push([...manager.getMetadataForAllModels().keys()]),
+    failure: () => answers.push("failed"),
+  });
+  for (let turn = 0; turn < 6; turn++) await new Promise(setImmediate);
+  return answers;
+}
+
+afterEach(() => void vi.restoreAllMocks());
+
+test("a revision's models are read under the names of its list; one that can't be read fails it once", async () => {
+  const list = (...models: string[]) => ({ "rev_7/appmetadata": JSON.stringify({ models }) });
+  expect(await read({ ...list("A", "B"), "metadata/A": "{}", "metadata/B": '{"name":"Other"}' })).toEqual([["A", "B"]]);
+  expect(await read(list())).toEqual([[]]);
+  expect(await read({ ...list("A", "B", "C"), "metadata/A": "{" })).toEqual(["failed"]);
+});
+
+test("a revision without its list gives way to the one before it, and nobody is answered", async () => {
+  const revertToPrevious = vi.fn();
+  enter({ revertToPrevious }, ["Quovane.RevisionManager"]);
+  expect(await read({})).toEqual([]);
+  expect(revertToPrevious).toHaveBeenCalledOnce();
 });
 
 test("statements without an existence clause have one blank, and a model without columns has no list", () => {

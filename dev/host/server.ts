@@ -8,7 +8,7 @@ import { Device } from "./device";
 import type { ToHost } from "./protocol";
 import { serverOf } from "./requests";
 
-export interface HostOptions {
+interface HostOptions {
   /** The folder with the built client. */
   readonly client: string;
   /** The folder with the built script that each page loads first. */
@@ -112,7 +112,7 @@ function redirect(response: ServerResponse, address: string): void {
 }
 
 /** Sends a file of a folder; nothing outside of it, and nothing that a browser would take for another type. */
-export function sendFile(response: ServerResponse, folder: string, path: string): void {
+function sendFile(response: ServerResponse, folder: string, path: string): void {
   let file: string;
   try {
     file = resolve(folder, decodeURIComponent(path));

@@ -23,9 +23,9 @@ test("a file that another application would open comes as a download", async () 
   const download = page.waitForEvent("download");
   await page.evaluate(async () => {
     const { Quovane, QVFileIntent } = globalThis as Script;
-    await (await Quovane.File.create({ name: "plan 1.txt" })).write({ text: "The plan" });
-    QVFileIntent.open("files/persistent/plan 1.txt");
+    await (await Quovane.File.create({ name: "plan #1, 50%.txt" })).write({ text: "The plan" });
+    QVFileIntent.open("files/persistent/plan #1, 50%.txt");
   });
-  expect((await download).suggestedFilename()).toBe("plan 1.txt");
+  expect((await download).suggestedFilename()).toBe("plan #1, 50%.txt");
   await phone.close();
 });

@@ -85,5 +85,7 @@ export function transferContract(at: Place): void {
       "3",
     ]);
     expect([[...(body ?? [])], more.length]).toEqual([[0, 255, 128], 0]);
+    const calls = await at.client.control<{ page: string }[]>("calls", "QVFileTransfer", "upload");
+    expect(calls.map(({ page }) => page)).toEqual(at.isNative ? ["MobileMainPage", "MobileMainPage"] : []);
   });
 }

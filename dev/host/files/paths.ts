@@ -50,7 +50,7 @@ export async function asFileError<T>(work: () => Promise<T> | T): Promise<T> {
   }
 }
 
-export type FileSystemName = "persistent" | "temporary";
+type FileSystemName = "persistent" | "temporary";
 
 export function isFileSystem(name: unknown): name is FileSystemName {
   return name === "persistent" || name === "temporary";

@@ -57,7 +57,7 @@ function refuseRoot({ path }: Place): void {
 
 const actions: Service = {
   lookup(page, type, path: string, kind: "file" | "folder", { create, exclusive }: Options = {}) {
-    const place = find(page, type, path);
+    const place = create ? locate(page.device, type, path) : find(page, type, path);
     if (place.stats && create && exclusive) throw fileError("exists");
     if (place.stats && place.stats.isFile() !== (kind === "file")) throw fileError("another type");
     if (place.stats || !create) return entry(place);

@@ -98,15 +98,21 @@ const rows = Array.from({ length: 10_000 }, (_, index) => ({
 }));
 
 test("writing 10,000 records with the change log", async () => {
-  const write = () => {
+  const write = (isLogged = true) => {
     const { Contact } = client.model;
     const records = rows.map((row) => new Contact(row));
-    const queryConfig = new client.QueryConfig({ modelName: "Contact" });
+    const queryConfig = new client.QueryConfig({ modelName: "Contact", isLogged });
     const operation = new client.DataOperation({ action: "create", model: Contact, records, queryConfig });
     const proxy = new client.SqlProxy({ model: Contact });
     return time(() => new Promise((done) => proxy.create(operation, done)));
   };
   expect(await compare("10,000 records written with the change log", 9, write, writeBare)).toBeLessThan(2);
+  const unlogged: number[] = [];
+  for (let round = 0; round < 9; round++) {
+    unlogged.push(await write(false));
+    bare.exec("DELETE FROM [Contact]");
+  }
+  console.log(`The same without the change log: ${median(unlogged).toFixed(2)} ms`);
 });
 
 test("applying 10,000 rows of the server", async () => {

@@ -32,11 +32,11 @@ export function buildLogSql(entry: LogEntry, moment: Date): string {
     now,
     "NULL",
     now,
-    `'${entry.ModelName}'`,
+    sqlValues.convert(entry.ModelName, string),
     sqlValues.convert(entry.RecordId, guid),
     sqlValues.convert(entry.RecordPrimaryDisplayValue, string),
     `'${entry.Action}'`,
-    `'${entry.ColumnNames}'`,
+    sqlValues.convert(entry.ColumnNames, string),
     now,
     "0)",
   ];

@@ -1,7 +1,5 @@
 import type { Exception } from "#core/failures/exception";
-import { createExceptionByError, Exception as ExceptionBase, SqlProxyException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { text } from "#core/texts/texts";
 import { ColumnExpressionFunctionAlias } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
@@ -20,6 +18,7 @@ import { Store } from "#toolkit/records/store";
 import { dbExecutor, type Row, type StatementResult } from "../executor";
 import { countExpression } from "../sql/aliasManager";
 import { type ColumnMap, SelectBuilder } from "../sql/selectBuilder";
+import { toException, toProxyException } from "./failures";
 import { rowConverter } from "./rowConverter";
 
 export interface Paging {
@@ -304,15 +303,4 @@ export class OfflineReader extends BaseProxy {
 
 function wholeNumber(value: unknown): number {
   return Number.parseInt(String(value), 10) || 0;
-}
-
-function toException(error: unknown): Exception {
-  return error instanceof ExceptionBase ? error : createExceptionByError(error as Error);
-}
-
-/** What the caller gets; a refusal of this very proxy tells its own reason. */
-function toProxyException(exception: Exception): Exception {
-  if (exception instanceof SqlProxyException) return exception;
-  const message = text("Sys.Exception.SqlProxyException.GeneralMessage");
-  return SqlProxyException.create({ message, innerException: exception });
 }

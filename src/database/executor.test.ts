@@ -4,11 +4,11 @@ import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
 import { platform } from "#core/platform/platform";
 import { applyTexts } from "#core/texts/texts";
 import { TestClock } from "../../tests/clock";
+import { connectDevice, runSql } from "../../tests/localDevice";
 import { DatabaseHelper } from "./engine/databaseHelper";
 import { DBEngine } from "./engine/dbEngine";
 import { HybridSqlErrorProvider, WebKitSqlErrorProvider } from "./engine/errorCodes";
 import { dbExecutor } from "./executor";
-import { connectDevice, runSql } from "./tests/localDevice";
 
 let connection: ReturnType<typeof connectDevice>;
 beforeEach(() => {

@@ -11,12 +11,12 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { HasManyAssociation } from "#toolkit/records/association";
 import { createProxy } from "#toolkit/records/proxy";
+import { defineBusinessModels } from "../../../tests/businessModels";
 import { TestClock } from "../../../tests/clock";
+import { connectDevice, runSql } from "../../../tests/localDevice";
 import { metadataToSqlGenerator } from "../schema/generator";
 import { MetadataManagerFactory } from "../schema/metadataFactory";
 import { applicationStructureInitializer } from "../schema/systemTables";
-import { connectDevice, runSql } from "../tests/localDevice";
-import { defineBusinessModels } from "../tests/models";
 import "./sqlProxy";
 
 let models: ReturnType<typeof defineBusinessModels>;

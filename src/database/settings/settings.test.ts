@@ -6,8 +6,8 @@ import type { BaseModel } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { promised } from "#toolkit/answer";
 import "../proxy/sqlProxy";
+import { connectDevice, runSql } from "../../../tests/localDevice";
 import { applicationStructureInitializer } from "../schema/systemTables";
-import { connectDevice, runSql } from "../tests/localDevice";
 import { SysLogManager } from "../usage/sysLogManager";
 import { mobileSettingsManager } from "./settingsManager";
 

@@ -6,7 +6,7 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { defineBusinessModels } from "../tests/models";
+import { defineBusinessModels } from "../../../tests/businessModels";
 import { countExpression } from "./aliasManager";
 import { type ColumnMap, SelectBuilder, type SelectConfig } from "./selectBuilder";
 

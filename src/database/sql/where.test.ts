@@ -4,7 +4,7 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { FilterFunctions, FilterOperations, FilterTypes } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { defineBusinessModels } from "../tests/models";
+import { defineBusinessModels } from "../../../tests/businessModels";
 import "./selectBuilder";
 import { WhereBuilder } from "./whereBuilder";
 

@@ -1,11 +1,11 @@
+import { DatabaseHelper } from "#database/engine/databaseHelper";
+import type { StatementResult } from "#database/executor";
+import { dbExecutor } from "#database/executor";
 import { replaceEnvironment } from "#toolkit/environment";
-import type { LoggedCall } from "../../../dev/host/device";
-import { testDevice } from "../../../tests/scriptContext";
-import { DatabaseHelper } from "../engine/databaseHelper";
-import type { StatementResult } from "../executor";
-import { dbExecutor } from "../executor";
-import "../engine/browserManager";
-import "../engine/nativeManager";
+import type { LoggedCall } from "../dev/host/device";
+import { testDevice } from "./scriptContext";
+import "#database/engine/browserManager";
+import "#database/engine/nativeManager";
 
 type Callback = ((value?: unknown) => void) | null | undefined;
 

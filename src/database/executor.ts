@@ -150,7 +150,8 @@ export class DBExecutor extends mix(Base, Cancellable) {
   }
 
   private handleError(error: EngineError): void {
-    if (DBExecutor.ErrorsProvider.isFailure(error.code)) {
+    const isFailure = DBExecutor.ErrorsProvider.isFailure?.(error.code) ?? error.code !== 0;
+    if (isFailure) {
       this.callFailure(this.getException(error));
       return;
     }

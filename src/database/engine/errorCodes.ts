@@ -54,8 +54,8 @@ function collection(codes: Iterable<[number, string]>, prefix: string): KeyedCol
 export interface ErrorsProvider {
   /** The keys of the texts, by the engine's code. */
   getErrorsCollection(): KeyedCollection<string>;
-  /** Whether the engine reports a failure under this code. */
-  isFailure(code: number): boolean;
+  /** Whether the engine reports a failure under this code; else all codes but 0 are failures. */
+  isFailure?(code: number): boolean;
 }
 
 /** The codes of the phone's engine. */
@@ -66,10 +66,6 @@ export class HybridSqlErrorProvider extends Base {
   static getErrorsCollection(): KeyedCollection<string> {
     this.errorCodes ??= collection(nativeCodes(), "Sys.Exception.HybridSqlErrorProvider.SQLITE_");
     return this.errorCodes;
-  }
-
-  static isFailure(code: number): boolean {
-    return code !== 0;
   }
 }
 

@@ -132,6 +132,26 @@ describe("writing", () => {
     ]);
   });
 
+  test("an empty list of records erases nothing; without a list the table is emptied", async () => {
+    await operate("destroy", models.Contact, { records: [] });
+    await operate("destroy", models.Contact, {});
+    expect(connection.batches()).toEqual([["DELETE FROM [Contact]"]]);
+  });
+
+  test("whoever hears that a write was sent finds its records, and can't make it answer twice", async () => {
+    const record = models.Contact.create({ Id: "i" });
+    const proxy = createProxy("qvsql", models.Contact);
+    const operation = DataOperation.create({ action: "create", model: models.Contact, records: [record] });
+    const answer = vi.fn();
+    proxy.on("afterrequest", ({ records }) => {
+      expect(records).toEqual([record]);
+      throw new Error("listener");
+    });
+    expect(() => proxy.create(operation, answer)).toThrow("listener");
+    await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+    expect([answer.mock.calls.length, operation.successful]).toEqual([1, true]);
+  });
+
   test("a record without a key is refused, not written to every row", async () => {
     vi.spyOn(logger, "error").mockReturnValue();
     const record = models.Contact.create({ Id: "i", Name: "Ann" });

@@ -65,13 +65,16 @@ export class OfflineReader extends BaseProxy {
   multipleModels: SeveralModels | null = null;
   sqls: string[] = [];
 
-  /** Starts an operation: `work` builds its statements and hands them over. What it throws fails the operation. */
+  /**
+   * Starts an operation: `work` builds its statements and hands them over. What it throws fails the operation; answers
+   * whether it went well.
+   */
   protected serve(
     operation: DataOperation,
     callback: OperationCallback | null | undefined,
     scope: unknown,
     work: (serving: this) => void,
-  ): void {
+  ): boolean {
     const serving = Object.assign(Object.create(Object.getPrototypeOf(this)), this) as this;
     serving.recordsToCommit = [];
     serving.assocStores = [];
@@ -81,10 +84,12 @@ export class OfflineReader extends BaseProxy {
     try {
       serving.initActionParams(operation);
       work(serving);
+      return true;
     } catch (error) {
       const exception = toException(error);
       logger.error(exception);
       serving.fail(operation, exception);
+      return false;
     }
   }
 

@@ -53,7 +53,9 @@ export class SqlProxy extends OfflineReader {
       for (const record of records) {
         serving.buildDeleteSql(model, record, queryConfig, serving.addRecordFilter(record.getPrimaryColumnValue()));
       }
-      if (records.length === 0) serving.buildDeleteSql(model, null, queryConfig, filters);
+      // Of an empty list of records nothing is erased; of no list, all that the filters leave.
+      const isByFilters = records.length === 0 && (filters || !operation.config.records);
+      if (isByFilters) serving.buildDeleteSql(model, null, queryConfig, filters);
     });
   }
 
@@ -64,11 +66,11 @@ export class SqlProxy extends OfflineReader {
     build: (serving: this) => void,
   ): void {
     this.fire("beforerequest", operation);
-    this.serve(operation, callback, scope, (serving) => {
+    const isSent = this.serve(operation, callback, scope, (serving) => {
       build(serving);
       serving.transaction(operation, serving.sqls);
-      this.fire("afterrequest", operation);
     });
+    if (isSent) this.fire("afterrequest", operation);
   }
 
   private buildWriteSql(record: BaseModel): void {

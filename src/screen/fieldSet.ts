@@ -1,8 +1,7 @@
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { isPlainObject } from "#toolkit/objects";
 import { Container } from "./container";
-import { Title, type TitleSetting } from "./title";
+import { type Title, type TitleSetting, titleFrom } from "./title";
 
 /** A titled group of fields. */
 @published("Quovane.FieldSet", { type: "fieldset" })
@@ -16,15 +15,13 @@ export class FieldSet extends options(Container, {
   }
 
   applyTitle(given: TitleSetting, old?: Title | null): Title | null {
-    if (!given) return null;
-    const config = typeof given === "string" ? { text: given } : given;
-    if (!isPlainObject(config)) return config as Title;
-    return old ? old.setConfig(config) : Title.create({ docked: "top", cls: "x-form-fieldset-title", ...config });
+    const title = titleFrom(given || null, old, { docked: "top", cls: "x-form-fieldset-title" });
+    this.element.setAttribute("aria-label", title?.text ?? null);
+    return title;
   }
 
   updateTitle(title: Title | null, old?: Title | null): void {
     old?.destroy();
     if (title) this.insert(0, title);
-    this.element.setAttribute("aria-label", title?.text ?? null);
   }
 }

@@ -1,6 +1,8 @@
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { isPlainObject } from "#toolkit/objects";
 import { Component } from "./component";
+import { make } from "./make";
 import { node } from "./nodes";
 
 /** The title of a bar, a sheet or a group of fields. Raises "tap" (title, event). */
@@ -20,3 +22,16 @@ export class Title extends options(Component, { baseCls: "x-title" }) {
 }
 
 export type TitleSetting = Title | string | Record<string, unknown> | null;
+
+/** What an option keeps that holds a title: the one there is with another text, a new one, or none. */
+export function titleFrom(
+  given: TitleSetting | undefined,
+  present: Title | null | undefined,
+  defaults: Record<string, unknown>,
+  titleClass = "Quovane.Title",
+): Title | null {
+  if (given === null || given === undefined) return null;
+  const config = typeof given === "string" ? { text: given } : given;
+  if (!isPlainObject(config)) return config as Title;
+  return present ? present.setConfig(config) : make<Title>({ ...defaults, ...config }, titleClass);
+}

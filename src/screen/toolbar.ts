@@ -1,10 +1,7 @@
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { isPlainObject } from "#toolkit/objects";
 import { Container } from "./container";
-import { make } from "./make";
-import type { Title, TitleSetting } from "./title";
-import "./title";
+import { type Title, type TitleSetting, titleFrom } from "./title";
 
 /** A bar with a title and buttons; items docked "left" and "right" stand at its ends. */
 @published("Quovane.Toolbar", { type: "toolbar" })
@@ -16,10 +13,7 @@ export class Toolbar extends options(Container, {
   title: option<Title | null, TitleSetting>(null),
 }) {
   applyTitle(given: TitleSetting, old?: Title | null): Title | null {
-    if (given === null || given === undefined) return null;
-    const config = typeof given === "string" ? { text: given } : given;
-    if (old && isPlainObject(config)) return old.setConfig(config);
-    return make<Title>(config as Title, this.titleClassName);
+    return titleFrom(given, old, {}, this.titleClassName);
   }
 
   updateTitle(title: Title | null, old?: Title | null): void {

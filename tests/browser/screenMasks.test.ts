@@ -83,7 +83,7 @@ test("the lines of a mask's message are text, and nobody types beneath it", asyn
     return mask.messageElement.innerHTML;
   });
   await page.keyboard.type("late");
-  expect([seen, await page.locator("input").inputValue()]).toEqual(["Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;", ""]);
+  expect([seen, await page.locator("input:focus").inputValue()]).toEqual(["Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;", ""]);
 });
 
 test("on Android the shell draws the mask: it gets the count, the delay and plain lines", async () => {

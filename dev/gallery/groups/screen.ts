@@ -25,6 +25,14 @@ const choices = () => ({
 /** What a tap on each button of the page shows. */
 const shows: Record<string, (page: Container) => unknown> = {
   Message: () => messageBox.showMessage("The contact Ann Lee <ann@example.com> was saved."),
+  "Long message": () =>
+    messageBox.showMessage("The record is open on another device, which has to save or close it first. ".repeat(20)),
+  "Many answers": () =>
+    messageBox.show({
+      title: "Send the report",
+      message: "Who is to get the report of this visit?",
+      buttons: ["My manager", "The customer", "Nobody for now"].map((text) => ({ text, cls: "x-button-secondary" })),
+    }),
   Confirmation: () => messageBox.showConfirmation("Delete the record? This can't be undone."),
   Error: () =>
     messageBox.showException(createException("Quovane.Exception", { message: "The server can't be reached." })),
@@ -73,6 +81,8 @@ function makePage(): Container {
   const plain = ["", "x-button-primary", "x-button-secondary"];
   for (const cls of plain) list.add({ xtype: "button", text: "Off", cls, disabled: true });
   list.add({ xtype: "button", text: "Choose", cls: "x-button-primary-blue", iconCls: "x-choose" });
+  const fields = ["Server", "User"].map((label) => ({ xtype: "textfield", label }));
+  list.add({ xtype: "fieldset", title: "Field set", items: fields });
   return page;
 }
 

@@ -27,7 +27,6 @@ export class Application extends options(Evented, {
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
-    (this.self as unknown as typeof Application).current = this;
     Application.current = this;
     this.start();
   }

@@ -91,7 +91,7 @@ export class Sheet extends options(Container, {
 
   protected override applyHiddenState(hidden: boolean): void {
     if (!hidden && !this.parent) viewport.add(this);
-    const veil = this.getModalMask();
+    const veil = hidden ? this.veil : this.getModalMask();
     if (!hidden) this.comeToFront(veil);
     super.applyHiddenState(hidden);
     veil?.removeCls("x-mask-leaving").setConfig({ hidden });

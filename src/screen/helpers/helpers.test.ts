@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
 import { Evented } from "#toolkit/events";
 import { TestClock } from "../../../tests/clock";
 import { DelayedTask } from "./delayedTask";
@@ -26,6 +27,19 @@ test("a delayed task runs once, after the last time it was asked for, and not on
   task.destroy();
   await clock.advance(1000);
   expect([scope.work.mock.calls.length, clock.pending]).toEqual([1, 0]);
+});
+
+test("a delayed task whose key is cancelled doesn't run", async () => {
+  vi.spyOn(cancellableOperationManager, "isEnabled").mockReturnValue(true);
+  const work = vi.fn();
+  const task = DelayedTask.create({ fn: work, cancellationId: "search", isCancelable: true });
+  task.delay(500);
+  cancellableOperationManager.cancel("search");
+  await clock.advance(1000);
+  expect(work).not.toHaveBeenCalled();
+  task.delay(500);
+  await clock.advance(1000);
+  expect(work).toHaveBeenCalledOnce();
 });
 
 test("an event handler calls back when each publisher has answered, at once when all have", () => {

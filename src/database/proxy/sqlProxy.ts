@@ -10,6 +10,7 @@ import type { OperationCallback } from "#toolkit/records/proxy";
 import { DeleteBuilder } from "../sql/deleteBuilder";
 import { InsertBuilder } from "../sql/insertBuilder";
 import { UpdateBuilder } from "../sql/updateBuilder";
+import { type WrittenColumn, writtenColumns } from "../sql/writtenColumns";
 import { buildLogSql, type LogEntry } from "./changeLog";
 import { OfflineReader } from "./offlineReader";
 
@@ -96,8 +97,12 @@ export class SqlProxy extends OfflineReader {
     if (queryConfig.updateSysColumns) this.updateSysColumns(columns, record, true);
     this.addCachingSqls(record, columns);
     this.sqls.push(InsertBuilder.build({ model, queryConfig, record }));
-    const written = () => columns.filter((name) => model.hasColumn(name) && record.get(name) !== undefined);
-    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Create, written);
+    const isGiven = ({ column }: WrittenColumn) => record.get(column) !== undefined;
+    const given = () =>
+      writtenColumns(model, columns)
+        .columns.filter(isGiven)
+        .map(({ column }) => column);
+    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Create, given);
   }
 
   buildUpdateSql(model: BaseModelClass, record: BaseModel, queryConfig: QueryConfig, filter: Filter): void {

@@ -55,7 +55,8 @@ class ModelUtils extends Base {
     if (match) {
       const referenceConfig = this.getOppositeReferenceConfig(match.slice(1));
       const referred = this.getClass(referenceConfig.modelName);
-      const rest = columnPath.replace(`${match[0]}${this.lookupPathSeparator}`, "");
+      const start = match[0] + this.lookupPathSeparator;
+      const rest = columnPath.startsWith(start) ? columnPath.slice(start.length) : "";
       const resolved = referred ? this.getColumnConfig(referred, rest) : { columnPath: rest, column: undefined };
       if (referred) referenceConfig.model = referred;
       return { ...resolved, columnPath: rest, isOppositeReferenceColumn: true, referenceConfig };

@@ -72,9 +72,12 @@ describe("passwords", () => {
   test("of an earlier version's row move to their keys", async () => {
     const { sysSettingsRecordId: id } = mobileSettingsManager;
     await runSql(`INSERT INTO ${table} ([Id], [Login], [Password]) VALUES ('${id}', 'ann', 'old')`);
-    expect((await load())?.get("Password")).toBe("old");
-    expect((await load())?.get("Password")).toBe("old");
-    expect(await runSql(`SELECT [Login], [Password] FROM ${table}`)).toEqual([[{ Login: "ann", Password: null }]]);
+    vi.spyOn(logger, "error").mockReturnValue();
+    connection.device.answer("QVKeyStore", "write", { failure: "locked", times: 1 });
+    for (const stored of ["old", null, null]) {
+      expect((await load())?.get("Password")).toBe("old");
+      expect(await runSql(`SELECT [Login], [Password] FROM ${table}`)).toEqual([[{ Login: "ann", Password: stored }]]);
+    }
   });
 
   test("without a row are forgotten at the start, and only then", async () => {

@@ -68,12 +68,12 @@ class MobileSettingsManager extends Base {
     );
     if (!record) return null;
     await this.moveSecrets(record);
-    for (const name of secretNames) record.set(name, await secretStore.read(name));
+    for (const name of secretNames) if (!record.get(name)) record.set(name, await secretStore.read(name));
     record.commit();
     return record;
   }
 
-  /** Earlier versions kept the passwords in the row. */
+  /** Earlier versions kept the passwords in the row. One whose key can't be written stays there until it can. */
   private async moveSecrets(record: BaseModel): Promise<void> {
     const moved: SecretName[] = [];
     for (const name of secretNames) {

@@ -91,13 +91,18 @@ test("Android orders texts by the user's language; decimals are ordered as numbe
   );
 });
 
-test.each([["Nothing"], ["Account.Nothing"], ["Name.Id"], ["[Activity:Nothing].Id"], ["[Nothing:Id].Id"], ["Id] --"]])(
-  "the path %s, which the model lacks, is refused",
-  (path) => {
-    vi.spyOn(logger, "warn").mockReturnValue();
-    const group = { type: FilterTypes.Group, subfilters: [{ property: path, value: 1 }] };
-    expect(() => select(models.Contact, { columns: [path] })).toThrow();
-    expect(() => select(models.Contact, { columns: ["Id"], orderByColumns: [path] })).toThrow();
-    expect(() => select(models.Contact, { columns: ["Id"] }, { filter: Filter.create(group) })).toThrow();
-  },
-);
+test.each([
+  ["Nothing"],
+  ["Account.Nothing"],
+  ["Name.Id"],
+  ["[Activity:Nothing].Id"],
+  ["[Nothing:Id].Id"],
+  ["Id] --"],
+  ["[Activity:Contact]"],
+])("the path %s, which the model lacks, is refused", (path) => {
+  vi.spyOn(logger, "warn").mockReturnValue();
+  const group = { type: FilterTypes.Group, subfilters: [{ property: path, value: 1 }] };
+  expect(() => select(models.Contact, { columns: [path] })).toThrow();
+  expect(() => select(models.Contact, { columns: ["Id"], orderByColumns: [path] })).toThrow();
+  expect(() => select(models.Contact, { columns: ["Id"] }, { filter: Filter.create(group) })).toThrow();
+});

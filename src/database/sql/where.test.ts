@@ -118,6 +118,14 @@ test("macros are evaluated when the condition is written, a record stands for it
   expect(where(setting)).toBe("WHERE [Contact].[Name] IS NULL");
 });
 
+test.each([
+  group([{ property: "Age", value: 1 }], { logicalOperation: "or 1 = 1 or" }),
+  { property: "Age", value: 1, compareType: "= 1 or 1 =" },
+  { property: "Age", value: 1, compareType: "constructor" },
+])("an operator that no table has is refused: %j", (filter) => {
+  expect(() => where(filter)).toThrow();
+});
+
 test("a function that the local database lacks is refused by name", () => {
   applyTexts({
     "Sys.Exception.SqlProxyException.FunctionNotSupported": "Function {0} in the query filter is not supported",

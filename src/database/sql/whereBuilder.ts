@@ -1,4 +1,4 @@
-import { SqlProxyException } from "#core/failures/exceptions";
+import { InvalidParameterException, SqlProxyException } from "#core/failures/exceptions";
 import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
 import { evaluateMacrosValue } from "#core/values/macros";
@@ -11,6 +11,7 @@ import {
   FilterFunctions,
   FilterOperations,
   FilterTypes,
+  valueNamed,
 } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
@@ -67,6 +68,15 @@ const nullOperators: Partial<typeof operators> = {
   [ComparisonTypes.NotEqual]: "IS NOT",
 };
 
+const logicalOperators = { and: "AND", or: "OR" };
+
+/** Filters also come from the server and from stored settings: what no table has doesn't get into a statement. */
+function operatorOf(table: Record<string, string>, name: unknown): string {
+  const operator = valueNamed(table, name);
+  if (!operator) throw InvalidParameterException.create({ parameter: String(name) });
+  return operator;
+}
+
 /** Stored forms that have to be read before they can be compared. */
 const wrappers = new Map<ColumnType | null | undefined, (expression: string) => string>([
   [ColumnTypes.decimal, (expression) => `CAST(${expression} as REAL)`],
@@ -118,7 +128,8 @@ export class WhereBuilder extends Base {
   encodeGroupFilterToSql(filter: Filter): string {
     const conditions = (filter.subfilters ?? []).map((subfilter) => this.encodeFilterToSql(subfilter)).filter(Boolean);
     if (conditions.length === 0) return "";
-    const condition = `(${conditions.join(` ${filter.logicalOperation.toUpperCase()} `)})`;
+    const operator = operatorOf(logicalOperators, filter.logicalOperation.toLowerCase());
+    const condition = `(${conditions.join(` ${operator} `)})`;
     return filter.isNot ? `NOT${condition}` : condition;
   }
 
@@ -142,7 +153,7 @@ export class WhereBuilder extends Base {
     if (filter.funcType) return this.getFilterFunction(filter.funcType, expr, filter.funcArgs ?? value, type);
     const column = this.encodeColumnExpression(expr, type);
     if (value === undefined) return column;
-    const operator = (value === null && nullOperators[filter.compareType]) || operators[filter.compareType];
+    const operator = (value === null && nullOperators[filter.compareType]) || operatorOf(operators, filter.compareType);
     return `${column} ${operator} ${this.encodeParam(value, type)}`;
   }
 

@@ -6,9 +6,7 @@ import type { Way } from "./list/page";
 
 const ways: readonly Way[] = ["by hand", "the list", "by a library"];
 const rounds = 5;
-const frames = 150;
-/** Pixels per frame: a quick fling. */
-const step = 100;
+const flings = 3;
 
 test("scrolling a list of 10,000 records on a processor six times slower", async () => {
   const browser = await chromium.launch({ executablePath: findBrowser() });
@@ -26,9 +24,8 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
   for (let round = 0; round < rounds; round++) {
     for (const way of ways) {
       const measured = await page.evaluate(
-        ([way, frames, step]) =>
-          (globalThis as unknown as { run(...args: unknown[]): Promise<number[]> }).run(way, frames, step),
-        [way, frames, step] as const,
+        ([way, flings]) => (globalThis as unknown as { run(...args: unknown[]): Promise<number[]> }).run(way, flings),
+        [way, flings] as const,
       );
       work.get(way)?.push(...measured);
     }
@@ -36,18 +33,23 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
   await browser.close();
 
   for (const measured of work.values()) measured.sort((a, b) => a - b);
-  const plain = at(work.get("by hand") as number[], 0.5);
+  const plain = usual(work.get("by hand") as number[]);
   for (const way of ways) {
     const measured = work.get(way) as number[];
     const quick = measured.filter((duration) => duration < 8).length / measured.length;
     console.log(
-      `${way.padEnd(13)} ${at(measured, 0.5).toFixed(2)} ms a frame, ${at(measured, 0.95).toFixed(2)} ms at 95%, ` +
-        `${(quick * 100).toFixed(1)}% under 8 ms; ${(at(measured, 0.5) / plain).toFixed(2)} times the rows written by hand`,
+      `${way.padEnd(13)} ${usual(measured).toFixed(2)} ms a frame, ${at(measured, 0.95).toFixed(2)} ms at 95%, ` +
+        `${(quick * 100).toFixed(1)}% under 8 ms; ${(usual(measured) / plain).toFixed(2)} times the rows written by hand`,
     );
-    expect(measured.length).toBeGreaterThan(frames);
+    expect(measured.length).toBeGreaterThan(100);
   }
 });
 
+/** The mean without the slowest frames, in which the machine did something else. */
+const usual = (sorted: readonly number[]) => {
+  const counted = sorted.slice(0, Math.floor(sorted.length * 0.95));
+  return counted.reduce((sum, duration) => sum + duration, 0) / counted.length;
+};
 const at = (sorted: readonly number[], share: number) => sorted[Math.floor(sorted.length * share)] as number;
 
 /** The page's script and styles, made as the client's are. */

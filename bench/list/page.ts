@@ -34,12 +34,12 @@ const ways = {
 export type Way = keyof typeof ways;
 
 /** Shows the records in one of the ways and scrolls through them. */
-async function run(way: Way, frames: number, step: number): Promise<Frames> {
+async function run(way: Way, flings: number): Promise<Frames> {
   document.body.replaceChildren();
   const scroller = ways[way](document.body, records);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  await measureScrolling(scroller, 30, step);
-  return measureScrolling(scroller, frames, step);
+  await measureScrolling(scroller, 1);
+  return measureScrolling(scroller, flings);
 }
 
 Object.assign(globalThis, { run });

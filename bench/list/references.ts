@@ -1,5 +1,6 @@
 import { elementScroll, observeElementOffset, observeElementRect, Virtualizer } from "@tanstack/virtual-core";
 import { getDateFormat } from "../../src/core/dates/formats";
+import { icon } from "../../src/screen/look/icons";
 import type { RecordModel } from "../../src/toolkit/records/record";
 import { formatDate } from "../../src/toolkit/text/dates";
 
@@ -24,13 +25,13 @@ function makeRow(parent: HTMLElement): PlainRow {
   const template = document.createElement("template");
   template.innerHTML =
     '<div class="x-list-item"><div class="x-list-item-body"><div class="x-list-item-inner-tpl x-iconed x-iconed-left">' +
-    '<div class="qv-list-item-header"><div class="x-icon"></div><div class="x-list-title"> </div>' +
+    '<div class="qv-list-item-header"><div class="x-icon x-icon-default"></div><div class="x-list-title"> </div>' +
     '<div class="qv-list-subtitle"><div class="qv-list-subtitle-column"> </div>' +
     '<div class="qv-list-subtitle-separator"> • </div><div class="qv-list-subtitle-column"> </div></div>' +
     '<div class="x-secondary-column"> </div></div></div></div></div>';
   const element = template.content.firstElementChild as HTMLElement;
   const find = (cls: string) => element.querySelector(`.${cls}`) as HTMLElement;
-  const icon = find("x-icon");
+  const holder = find("x-icon");
   const texts = [
     find("x-list-title"),
     ...element.querySelectorAll(".qv-list-subtitle-column"),
@@ -38,6 +39,8 @@ function makeRow(parent: HTMLElement): PlainRow {
   ];
   const [title, job, account, date] = texts.map((holder) => holder.firstChild as Text) as [Text, Text, Text, Text];
   const [jobHolder, separator] = find("qv-list-subtitle").children as unknown as [HTMLElement, HTMLElement];
+  const person = icon("user");
+  holder.append(person);
   parent.append(element);
   return {
     element,
@@ -48,8 +51,8 @@ function makeRow(parent: HTMLElement): PlainRow {
       job.nodeValue = JobTitle;
       account.nodeValue = Account.data.Name as string;
       date.nodeValue = formatDate(ModifiedOn, getDateFormat());
-      icon.className = Photo ? "x-icon" : "x-icon x-icon-default";
-      icon.style.backgroundImage = Photo ? `url("${encodeURI(Photo)}")` : "";
+      person.style.display = Photo ? "none" : "";
+      holder.style.backgroundImage = Photo ? `url("${encodeURI(Photo)}")` : "";
       element.style.transform = `translateY(${top}px)`;
     },
   };

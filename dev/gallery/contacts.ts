@@ -71,5 +71,5 @@ function guid(index: number, kind: string): string {
 function portrait(name: string, tone: string): string {
   const initials = name.replace(/(\S)\S*\s*/g, "$1").slice(0, 2);
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40"><rect width="40" height="40" fill="${tone}"/><text x="20" y="26" text-anchor="middle" font-family="Arial" font-size="16" fill="white">${initials}</text></svg>`;
-  return `data:image/svg+xml,${svg}`;
+  return `data:image/svg+xml;base64,${btoa(svg)}`;
 }

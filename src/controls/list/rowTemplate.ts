@@ -1,6 +1,7 @@
 import { isLocalUrl } from "#core/addresses/serverAddress";
 import { isValidGuid } from "#core/values/guid";
 import type { Content, Part } from "#screen/lists/content";
+import { icon } from "#screen/look/icons";
 import { decodeHtml } from "#toolkit/text/html";
 import { images } from "./images";
 
@@ -64,7 +65,8 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
   },
 
   getDefaultImage() {
-    return imageOf("x-icon x-icon-default", this.defaultImage);
+    const cls = "x-icon x-icon-default";
+    return this.defaultImage ? imageOf(cls, this.defaultImage) : { cls, html: personMarkup() };
   },
 
   getPrimary(data) {
@@ -120,6 +122,14 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
     return [{ cls, parts: [{ cls: "qv-list-item-header", parts: header }, this.getGroup(data)] }];
   },
 };
+
+let person = "";
+
+/** Who has no image gets the sign of a person. */
+function personMarkup(): string {
+  person ||= icon("user").outerHTML;
+  return person;
+}
 
 /** The icon that the row's own values describe. */
 function iconOf({ iconCls, iconStyle, iconContent }: RowData): Part {

@@ -1,3 +1,6 @@
+import { decodeHtml } from "#toolkit/text/html";
+import { setMarkup } from "../nodes";
+
 /** An element of a row: its style class, and in it markup, further parts, or whatever its owner puts there. */
 export interface Part {
   readonly cls: string;
@@ -27,7 +30,7 @@ export class WrittenContent {
     if (markup === this.markup) return;
     this.markup = markup;
     this.written.length = 0;
-    setMarkup(this.host, markup);
+    writeMarkup(this.host, markup);
   }
 
   private writeParts(content: Content): void {
@@ -85,7 +88,7 @@ class WrittenPart {
     }
     if (html !== undefined && html !== this.html) {
       this.html = html;
-      setMarkup(this.element, html);
+      writeMarkup(this.element, html);
     }
     if (parts) {
       this.content ??= new WrittenContent(this.element);
@@ -94,13 +97,14 @@ class WrittenPart {
   }
 }
 
-/** Writes markup; plain text, the usual case, goes to the text node that is there. */
-export function setMarkup(element: Element, markup: string): void {
-  if (/[<&]/.test(markup)) {
-    element.innerHTML = markup;
+/** Writes markup; what is but text, the usual case, goes to the text node that is there. */
+function writeMarkup(element: Element, markup: string): void {
+  if (/<|&(?!(?:amp|lt|gt|quot|#39);)/.test(markup)) {
+    setMarkup(element, markup);
     return;
   }
-  const text = element.firstChild;
-  if (text?.nodeType === Node.TEXT_NODE && !text.nextSibling) text.nodeValue = markup;
-  else element.textContent = markup;
+  const text = decodeHtml(markup);
+  const present = element.firstChild;
+  if (present?.nodeType === Node.TEXT_NODE && !present.nextSibling) present.nodeValue = text;
+  else element.textContent = text;
 }

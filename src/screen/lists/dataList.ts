@@ -49,8 +49,8 @@ export class DataList extends options(mix(Container, Selectable), {
   private rowsElement!: HTMLElement;
   private footElement!: HTMLElement;
   private rows!: RowWindow<ListRow>;
-  /** Scrolling has come to rest: now there is time to put the rows' elements in order. */
-  private readonly rest = new Delay(() => this.rows.tidy());
+  private readonly rest = new Delay(() => this.onRest());
+  private hasMoved = false;
   private isReady = false;
   private viewWidth = 0;
   private viewHeight = 0;
@@ -174,14 +174,21 @@ export class DataList extends options(mix(Container, Selectable), {
 
   override updateScrollable(scroller: Scroller | null, old?: Scroller | null): void {
     scroller?.on("scroll", this.showRows, this);
-    scroller?.on("scrollend", () => this.rest.start(restingTime), this);
     super.updateScrollable(scroller, old);
     this.refresh();
   }
 
   private showRows(): void {
-    if (this.rest.isPending) this.rest.cancel();
+    this.hasMoved = true;
+    if (!this.rest.isPending) this.rest.start(restingTime);
     this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
+  }
+
+  /** Once nothing has moved for a while, there is time to put the rows' elements in order. */
+  private onRest(): void {
+    if (this.hasMoved) this.rest.start(restingTime);
+    else this.rows.tidy();
+    this.hasMoved = false;
   }
 
   /** Puts a component's element into the scrolled content: above all that is there, or below. */

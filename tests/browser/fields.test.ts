@@ -76,7 +76,7 @@ describe("a text field", () => {
   });
 
   test("begins with a capital where the keyboard doesn't see to it, and puts the caret at the end", async () => {
-    await run("Object.assign(Quovane.Platform, { isAndroid: false, isIOS: false })");
+    await run("Quovane.ControlUtils.isAutoCapitalizingSupported = () => false; 0");
     const input = await show("Quovane.field.Text");
     await input.focus();
     await page.keyboard.type("abc");

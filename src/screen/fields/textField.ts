@@ -7,6 +7,7 @@ import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
 import type { Component } from "../component";
 import { domEventName, type Gesture } from "../gestures";
+import { controlUtils } from "../helpers/controlUtils";
 import { keyboard } from "../keyboard";
 import type { Made } from "../make";
 import { Field, type LabelAlign } from "./field";
@@ -211,7 +212,8 @@ export class TextField extends options(Field, {
 
   private capitalize(): void {
     const input = this.inputElement as HTMLInputElement | null;
-    if (!this.isCapitalNext || !this.autoCapitalize || !input?.value || keyboardCapitalizes()) return;
+    if (!this.isCapitalNext || !this.autoCapitalize || !input?.value || controlUtils.isAutoCapitalizingSupported())
+      return;
     this.isCapitalNext = false;
     const capital = input.value.charAt(0).toUpperCase() + input.value.slice(1);
     if (capital === input.value) return;
@@ -284,9 +286,4 @@ export class TextField extends options(Field, {
 
 function textOf(value: unknown): string {
   return value === null || value === undefined ? "" : String(value);
-}
-
-/** Whether the device's keyboard begins a text with a capital by itself. */
-function keyboardCapitalizes(): boolean {
-  return platform.isAndroid ? system.major >= 5 : platform.isIOS === true;
 }

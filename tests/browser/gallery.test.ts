@@ -1,22 +1,20 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, describe, expect, test } from "vitest";
+import { root } from "../../scripts/install.js";
 import { findBarriers } from "./accessibility";
-import { Phone, type PhoneOptions } from "./phone";
+import { Phone } from "./phone";
 
-const sizes = ["phone", "tablet"] as const satisfies readonly PhoneOptions["size"][];
+const groups = readdirSync(join(root, "dev/gallery/groups")).map((name) => name.replace(/\.ts$/, ""));
 
-describe.each(sizes)("on a %s", (size) => {
+describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
   const phone = new Phone({ size });
   afterAll(() => phone.close());
 
-  test("every control of the gallery can be read, named and reached by everybody", async () => {
-    const contents = await phone.open("gallery.html");
-    const links = await contents.locator("nav a").evaluateAll((all) => all.map((link) => link.getAttribute("href")));
-    expect(links.length).toBeGreaterThan(3);
-    for (const link of links) {
-      const page = await phone.open(`gallery.html${link}`);
-      expect(await findBarriers(page), `in ${link}`).toEqual([]);
-      await page.close();
-    }
+  test.each(groups)("every control of the group %s can be read, named and reached by everybody", async (group) => {
+    const page = await phone.open(`gallery.html#${group}`);
+    expect(await findBarriers(page)).toEqual([]);
     expect(phone.errors).toEqual([]);
+    await page.close();
   });
 });

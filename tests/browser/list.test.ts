@@ -114,6 +114,7 @@ describe("a row", () => {
   test("keeps its elements, and only what changed is written", async () => {
     await run(`show(makeNotes(3, { Text: "same" }), { subtitleColumns: ["Text", "Count"] })`);
     const written = await run(`(async () => {
+      await frames();
       const changes = [];
       new MutationObserver((records) => changes.push(...records)).observe(row(1), {
         subtree: true, childList: true, characterData: true, attributes: true,
@@ -194,6 +195,14 @@ describe("a list", () => {
       expect(count).toBeLessThan(40);
       if (y > 1_000_000) expect(last).toBe("Note 10000");
     }
+  });
+
+  test("without scrolling of its own is as high as its rows", async () => {
+    await run("show(makeNotes(50), { scrollable: false, height: null })");
+    const height = "list.element.getHeight() / row(0).offsetHeight";
+    expect(await run(height)).toBe(50);
+    await run("store.remove(store.getRange(0, 9))");
+    expect([await run(height), await page.getByRole("listitem").first().innerText()]).toEqual([40, "Note 11"]);
   });
 
   test("says that there are no records, and then no longer", async () => {

@@ -2,22 +2,15 @@ import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { createByName } from "#toolkit/classes/registry";
+import type { Operation } from "#toolkit/records/operation";
 import type { RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
-import { Delay } from "#toolkit/timers";
-import type { Component } from "../component";
-import { Container } from "../container";
 import { ScreenElement } from "../element";
 import type { Gesture } from "../gestures";
-import { make } from "../make";
-import { node } from "../nodes";
-import type { Scroller } from "../scroller";
 import type { Content } from "./content";
-import { ListRow } from "./listRow";
-import { RowWindow } from "./rowWindow";
+import type { ListRow } from "./listRow";
+import { RowContainer } from "./rowContainer";
 import { Selectable } from "./selection";
-
-const restingTime = 200;
 
 /** What a row shows of its row data: parts, or markup. */
 export type ItemTemplate = (data: never, record: RecordModel) => Content | string;
@@ -28,14 +21,10 @@ type Disclosure = boolean | ((record: RecordModel, row: ListRow, index: number, 
  * event), "select" and "deselect" (list, record).
  */
 @published("Quovane.DataList", { type: "list" })
-export class DataList extends options(mix(Container, Selectable), {
-  baseCls: "x-list",
-  /** The type of the rows. */
-  defaultType: "listrow",
+export class DataList extends options(mix(RowContainer, Selectable), {
   itemTpl: null as ItemTemplate | null,
   /** Shows where the store's groups begin. */
   grouped: false,
-  scrollable: true as unknown as Scroller | null,
   /** Gives rows a disclosure button: true, or the function that answers a tap on it. */
   onItemDisclosure: null as Disclosure,
   /** The column that says whether a row has its button. */
@@ -44,47 +33,7 @@ export class DataList extends options(mix(Container, Selectable), {
   preventSelectionOnDisclose: true,
   store: option<Store | null, Store | string | null>(null),
 }) {
-  /** What scrolls with the rows: above them, the rows, below them. */
-  private headElement!: HTMLElement;
-  private rowsElement!: HTMLElement;
-  private footElement!: HTMLElement;
-  private rows!: RowWindow<ListRow>;
-  private readonly rest = new Delay(() => this.onRest());
-  private hasMoved = false;
-  private isReady = false;
-  private viewWidth = 0;
-  private viewHeight = 0;
-  private headHeight = 0;
-
-  protected override createElement(): HTMLElement {
-    const element = super.createElement();
-    this.headElement = node("div", "x-list-head");
-    this.rowsElement = node("div", "x-list-rows");
-    this.rowsElement.role = "list";
-    this.footElement = node("div", "x-list-foot");
-    this.innerElement.dom.append(this.headElement, this.rowsElement, this.footElement);
-    const isWhole = () => !this.scrollable;
-    const onShift = (distance: number) => this.innerElement.dom.scrollBy(0, distance);
-    const owner = {
-      makeRow: () => this.createRow(),
-      fillRow: (row: ListRow, index: number) => this.updateListItem(row, index),
-    };
-    this.rows = new RowWindow(this.rowsElement, owner, isWhole, onShift);
-    return element;
-  }
-
   override initialize(): void {
-    super.initialize();
-    this.innerElement.on("resize", (_element: unknown, width: number, height: number) => {
-      if (width !== this.viewWidth) this.rows.forgetHeights();
-      this.viewWidth = width;
-      this.viewHeight = height;
-      this.showRows();
-    });
-    ScreenElement.of(this.headElement).on("resize", (_element: unknown, _width: number, height: number) => {
-      this.headHeight = height;
-      this.showRows();
-    });
     const rows = ScreenElement.of(this.rowsElement);
     rows.on("tap", this.onDisclosureTap, this, { delegate: "x-list-disclosure" });
     rows.on("tap", this.onRowTap, this, { delegate: "x-list-item" });
@@ -94,26 +43,17 @@ export class DataList extends options(mix(Container, Selectable), {
       const target = event.target as HTMLElement;
       if (event.key === "Enter" && target.classList.contains("x-list-item")) target.click();
     });
-    this.own(() => {
-      this.rest.cancel();
-      this.rows.destroy();
-    });
-    this.isReady = true;
-    this.refresh();
+    super.initialize();
   }
 
   // Rows
 
-  /** Makes a row, which will show one record after the other. */
-  createRow(): ListRow {
-    const row = make<ListRow>({ xtype: this.defaultType }, ListRow);
-    row.list = this;
-    row.setParent(this);
-    return row;
+  override getRowCount(): number {
+    return this.store?.getCount() ?? 0;
   }
 
   /** Fills a row with the record at an index. */
-  updateListItem(row: ListRow, index: number): void {
+  override updateListItem(row: ListRow, index: number): void {
     const { store, itemTpl, disclosureProperty } = this;
     const record = store?.getAt(index);
     if (!store || !record) return;
@@ -136,27 +76,6 @@ export class DataList extends options(mix(Container, Selectable), {
     return data;
   }
 
-  /** The row that shows the record at an index; none while that isn't near the part in view. */
-  getItemAt(index: number): ListRow | null {
-    return this.rows.rowAt(index) ?? null;
-  }
-
-  /** The rows there are, in order. */
-  getViewItems(): ListRow[] {
-    return this.rows.rows;
-  }
-
-  /** Fills the row at an index again. */
-  refreshItem(index: number): void {
-    const row = this.getItemAt(index);
-    if (row) this.updateListItem(row, index);
-  }
-
-  /** Fills the rows again, except the first ones that stayed as they were. */
-  refresh(kept = 0): void {
-    if (this.isReady) this.rows.reset(this.store?.getCount() ?? 0, kept);
-  }
-
   updateItemTpl(): void {
     this.refresh();
   }
@@ -168,45 +87,6 @@ export class DataList extends options(mix(Container, Selectable), {
 
   updateOnItemDisclosure(_disclosure: Disclosure): void {
     this.refresh();
-  }
-
-  // Scrolling
-
-  override updateScrollable(scroller: Scroller | null, old?: Scroller | null): void {
-    scroller?.on("scroll", this.showRows, this);
-    super.updateScrollable(scroller, old);
-    this.refresh();
-  }
-
-  private showRows(): void {
-    this.hasMoved = true;
-    if (!this.rest.isPending) this.rest.start(restingTime);
-    this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
-  }
-
-  /** Once nothing has moved for a while, there is time to put the rows' elements in order. */
-  private onRest(): void {
-    if (this.hasMoved) this.rest.start(restingTime);
-    else this.rows.tidy();
-    this.hasMoved = false;
-  }
-
-  /** Puts a component's element into the scrolled content: above all that is there, or below. */
-  addComponentToScroller(component: Component, first = false): void {
-    if (first) this.headElement.prepend(component.element.dom);
-    else this.footElement.append(component.element.dom);
-  }
-
-  /** Items stand above the rows and scroll with them; docked ones stay. */
-  override placeItem(item: Component): void {
-    if (item.docked || item.isFloating()) return super.placeItem(item);
-    const { dom } = item.element;
-    if (item.scrollDock === "bottom") this.footElement.append(dom);
-    else {
-      const following = this.itemList.slice(this.itemList.indexOf(item) + 1);
-      const next = following.find((other) => other.element.dom.parentNode === this.headElement);
-      this.headElement.insertBefore(dom, next?.element.dom ?? null);
-    }
   }
 
   // Store
@@ -247,6 +127,11 @@ export class DataList extends options(mix(Container, Selectable), {
   onStoreUpdate(_store: Store, record: RecordModel): void {
     const row = this.rowShowing(record);
     if (row) this.updateListItem(row, this.rows.indexOf(row));
+  }
+
+  /** Other records were read: they are seen from the first on. */
+  onStoreRead(_store: Store, _records: unknown, successful: boolean, operation?: Operation): void {
+    if (successful && (operation?.page ?? 1) === 1) this.scrollable?.scrollToTop();
   }
 
   private rowShowing(record: RecordModel): ListRow | undefined {
@@ -309,9 +194,7 @@ export class DataList extends options(mix(Container, Selectable), {
   override destroy(): void {
     if (this.isDestroyed) return;
     const { store } = this;
-    const rows = this.getViewItems();
     super.destroy();
-    for (const row of rows) row.destroy();
     if (store?.autoDestroy) store.destroy();
   }
 }
@@ -322,4 +205,5 @@ const storeEvents = {
   removerecords: "onStoreRemove",
   clear: "onStoreClear",
   updaterecord: "onStoreUpdate",
+  load: "onStoreRead",
 } as const;

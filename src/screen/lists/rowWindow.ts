@@ -69,6 +69,11 @@ export class RowWindow<R extends WindowRow> {
     return this.slots.find((slot) => slot.row === row)?.index ?? -1;
   }
 
+  /** Every row ever made, shown or not. */
+  get all(): R[] {
+    return this.slots.map(({ row }) => row);
+  }
+
   get rows(): R[] {
     return this.inOrder().map(({ row }) => row);
   }

@@ -1,0 +1,154 @@
+import { options } from "#toolkit/classes/options";
+import { Delay } from "#toolkit/timers";
+import type { Component } from "../component";
+import { Container } from "../container";
+import { ScreenElement } from "../element";
+import { make } from "../make";
+import { node } from "../nodes";
+import type { Scroller } from "../scroller";
+import type { DataList } from "./dataList";
+import { ListRow } from "./listRow";
+import { RowWindow } from "./rowWindow";
+
+const restingTime = 200;
+
+/** A container that scrolls through rows, of which only those near the part in view exist. */
+export class RowContainer extends options(Container, {
+  baseCls: "x-list",
+  /** The type of the rows. */
+  defaultType: "listrow",
+  scrollable: true as unknown as Scroller | null,
+}) {
+  /** What scrolls with the rows: above them, the rows, below them. */
+  private headElement!: HTMLElement;
+  protected rowsElement!: HTMLElement;
+  private footElement!: HTMLElement;
+  protected rows!: RowWindow<ListRow>;
+  private readonly rest = new Delay(() => this.onRest());
+  private hasMoved = false;
+  private isReady = false;
+  private viewWidth = 0;
+  private viewHeight = 0;
+  private headHeight = 0;
+
+  protected override createElement(): HTMLElement {
+    const element = super.createElement();
+    this.headElement = node("div", "x-list-head");
+    this.rowsElement = node("div", "x-list-rows");
+    this.rowsElement.role = "list";
+    this.footElement = node("div", "x-list-foot");
+    this.innerElement.dom.append(this.headElement, this.rowsElement, this.footElement);
+    const isWhole = () => !this.scrollable;
+    const onShift = (distance: number) => this.innerElement.dom.scrollBy(0, distance);
+    const owner = {
+      makeRow: () => this.createRow(),
+      fillRow: (row: ListRow, index: number) => this.updateListItem(row, index),
+    };
+    this.rows = new RowWindow(this.rowsElement, owner, isWhole, onShift);
+    return element;
+  }
+
+  override initialize(): void {
+    super.initialize();
+    this.innerElement.on("resize", (_element: unknown, width: number, height: number) => {
+      if (width !== this.viewWidth) this.rows.forgetHeights();
+      this.viewWidth = width;
+      this.viewHeight = height;
+      this.showRows();
+    });
+    ScreenElement.of(this.headElement).on("resize", (_element: unknown, _width: number, height: number) => {
+      this.headHeight = height;
+      this.showRows();
+    });
+    this.own(() => {
+      this.rest.cancel();
+      this.rows.destroy();
+    });
+    this.isReady = true;
+    this.refresh();
+  }
+
+  // Rows
+
+  getRowCount(): number {
+    return 0;
+  }
+
+  /** Fills a row with what stands at an index. */
+  updateListItem(_row: ListRow, _index: number): void {}
+
+  /** Makes a row, which will show one record after the other. */
+  createRow(): ListRow {
+    const row = make<ListRow>({ xtype: this.defaultType }, ListRow);
+    row.list = this as unknown as DataList;
+    row.setParent(this);
+    return row;
+  }
+
+  /** The row that shows the record at an index; none while that isn't near the part in view. */
+  getItemAt(index: number): ListRow | null {
+    return this.rows.rowAt(index) ?? null;
+  }
+
+  /** The rows there are, in order. */
+  getViewItems(): ListRow[] {
+    return this.rows.rows;
+  }
+
+  /** Fills the row at an index again. */
+  refreshItem(index: number): void {
+    const row = this.getItemAt(index);
+    if (row) this.updateListItem(row, index);
+  }
+
+  /** Fills the rows again, except the first ones that stayed as they were. */
+  refresh(kept = 0): void {
+    if (this.isReady) this.rows.reset(this.getRowCount(), kept);
+  }
+
+  // Scrolling
+
+  override updateScrollable(scroller: Scroller | null, old?: Scroller | null): void {
+    scroller?.on("scroll", this.showRows, this);
+    super.updateScrollable(scroller, old);
+    this.refresh();
+  }
+
+  private showRows(): void {
+    this.hasMoved = true;
+    if (!this.rest.isPending) this.rest.start(restingTime);
+    this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
+  }
+
+  /** Once nothing has moved for a while, there is time to put the rows' elements in order. */
+  private onRest(): void {
+    if (this.hasMoved) this.rest.start(restingTime);
+    else this.rows.tidy();
+    this.hasMoved = false;
+  }
+
+  /** Puts a component's element into the scrolled content: above all that is there, or below. */
+  addComponentToScroller(component: Component, first = false): void {
+    if (first) this.headElement.prepend(component.element.dom);
+    else this.footElement.append(component.element.dom);
+  }
+
+  /** Items stand above the rows and scroll with them; docked ones stay. */
+  override placeItem(item: Component): void {
+    if (item.docked || item.isFloating()) return super.placeItem(item);
+    const { dom } = item.element;
+    if (item.scrollDock === "bottom") this.footElement.append(dom);
+    else {
+      const following = this.itemList.slice(this.itemList.indexOf(item) + 1);
+      const next = following.find((other) => other.element.dom.parentNode === this.headElement);
+      this.headElement.insertBefore(dom, next?.element.dom ?? null);
+    }
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    const rows = this.rows.all;
+    super.destroy();
+    for (const row of rows) row.destroy();
+  }
+}

@@ -68,6 +68,7 @@ test("the browser variant reaches the same engine, tells which statement failed,
 
 test("a database that can't be opened is told; one that can is opened once, and waits for others on iOS", async () => {
   platform.isIOS = true;
+  connection.device.answer("QVDBEnginePlugin", "getDBPath", { failure: { message: "no path" }, times: 1 });
   connection.device.answer("QVDBEnginePlugin", "openDatabase", { failure: "no room", times: 1 });
   await expect(runSql("SELECT 1")).rejects.toMatchObject({ message: "no room" });
   await runSql("SELECT 1 AS a");

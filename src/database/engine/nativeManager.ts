@@ -19,11 +19,11 @@ const executor = service<{ executeSql(config: { sqls: string[] } & Answers<unkno
 /** The phone's database engine. */
 @published("Quovane.nativeApi.HybridDBEngineManager")
 export class HybridDBEngineManager extends Base {
-  /** Asks for the database file: its name, and the path by which the system knows it. */
+  /** Asks for the database file: its name, and the path by which the system knows it. Opening does without. */
   static initialize(config: { callback: (name: string, path: string) => void; scope?: unknown }): void {
     const tell = ([name, folder]: [string, string]) =>
       run(config.callback, config.scope, [name, platform.isAndroid ? folder + name : name]);
-    callPlugin<[string, string]>("QVDBEnginePlugin", "getDBPath").then(tell, tell);
+    callPlugin<[string, string]>("QVDBEnginePlugin", "getDBPath").then(tell, () => tell(["", ""]));
   }
 
   static openDatabase(config: Answers<[Database]>): void {

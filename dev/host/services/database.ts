@@ -79,10 +79,7 @@ function run<T>(
   db.exec(`BEGIN ${kind}`);
   const results: T[] = [];
   try {
-    for (const text of texts) {
-      refuseForeignFiles(text);
-      results.push(perform(db, text));
-    }
+    for (const text of texts) results.push(perform(db, text));
     db.exec("COMMIT");
     return results;
   } catch (error) {
@@ -97,13 +94,23 @@ function failureOf(error: unknown, index: number): object {
   return { message, stack, code: rawCode || 1, index };
 }
 
-/** The engine knows no collation UNICODE: outside quoted texts and brackets NOCASE takes its place. */
-function withKnownCollation(sql: string): string {
+/**
+ * A statement as this engine may have it. It knows no collation UNICODE: outside quoted texts and brackets NOCASE takes its
+ * place.
+ */
+function permitted(sql: string): string {
+  refuseForeignFiles(sql);
   if (!/collate\s+unicode/i.test(sql)) return sql;
   return sql.replace(/'[^']*'|"[^"]*"|\[[^\]]*\]|\bcollate\s+unicode\b/gi, (found) =>
     /^collate/i.test(found) ? "COLLATE NOCASE" : found,
   );
 }
+
+/**
+ * One row of nothing but literals, as most statements that write are. It holds nothing to look for, and needs no question
+ * how many rows it changed, which costs half as much as adding one.
+ */
+const plainRow = /^INSERT (?:OR REPLACE )?INTO \[\w+\] \([^()]*\) VALUES \((?:'[^']*'|NULL|[-+.\de, ])+\)$/;
 
 export const database: Service = {
   getDBPath: () => [fileName, "/"],
@@ -122,7 +129,7 @@ export const database: Service = {
 
   executeBatchSelect: (page, name: string | null, texts: string[]) =>
     run(page, name, texts, "DEFERRED", (db, text) => {
-      const statement = db.prepare(withKnownCollation(text));
+      const statement = db.prepare(permitted(text));
       if (statement.reader) return { rows: statement.all() };
       statement.run();
       return { rows: [] };
@@ -131,9 +138,9 @@ export const database: Service = {
   executeBatchChange(page, name: string | null, texts: string[]) {
     let changes: Database.Statement | undefined;
     return run(page, name, texts, "IMMEDIATE", (db, text) => {
-      const isRow = isSingleRow(text);
+      const isRow = plainRow.test(text);
       // Much faster than preparing each text, which is run once.
-      db.exec(isRow ? text : withKnownCollation(text));
+      db.exec(isRow ? text : permitted(text));
       if (isRow) return 1;
       if (!/^\s*(insert|update|delete|replace|with)\b/i.test(text)) return 0;
       changes ??= db.prepare("SELECT changes()").raw(true);
@@ -141,9 +148,3 @@ export const database: Service = {
     });
   },
 };
-
-/** Asking for the number of changed rows costs half as much as adding one: of a plain row that was added it is known. */
-function isSingleRow(text: string): boolean {
-  const isInsert = /^INSERT (OR REPLACE )?INTO \[\w+\] \([^()]*\) VALUES \(/.test(text);
-  return isInsert && text.endsWith(")") && !/\)\s*,\s*\(/.test(text);
-}

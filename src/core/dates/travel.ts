@@ -9,9 +9,19 @@ import { getFormattedTimezoneOffset } from "./zones";
  * shows, wherever the device is.
  */
 
-/** As the local database stores it: "2020-05-01 09:30:00.000Z". */
+const pairs = Array.from({ length: 60 }, (_, number) => String(number).padStart(2, "0"));
+
+/**
+ * As the local database stores it: "2020-05-01 09:30:00.000Z". Each row written holds several dates, and `toISOString`
+ * takes longer than all else about them.
+ */
 export function writeSqlDate(date: Date, type: ColumnType): string {
-  return (type === ColumnTypes.datetime ? date : toWallClock(date)).toISOString().replace("T", " ");
+  const wall = type === ColumnTypes.datetime ? date : toWallClock(date);
+  const year = wall.getUTCFullYear();
+  if (!(year >= 1000 && year <= 9999)) return wall.toISOString().replace("T", " ");
+  const day = `${year}-${pairs[wall.getUTCMonth() + 1]}-${pairs[wall.getUTCDate()]}`;
+  const time = `${pairs[wall.getUTCHours()]}:${pairs[wall.getUTCMinutes()]}:${pairs[wall.getUTCSeconds()]}`;
+  return `${day} ${time}.${String(wall.getUTCMilliseconds()).padStart(3, "0")}Z`;
 }
 
 export function readSqlDate(text: string, type: ColumnType): Date {

@@ -76,9 +76,10 @@ export async function runBatch(connection: string | null, { texts, onResult }: S
   const isRead = /^(select|pragma)/i.test(texts[0] ?? "");
   const action = isRead ? "executeBatchSelect" : "executeBatchChange";
   const answers = await callPlugin<unknown[]>("QVDBEnginePlugin", action, connection, texts);
-  for (const [index, answer] of answers.entries()) {
-    onResult[index]?.(null, isRead ? readResult(answer) : changeResult(answer));
-  }
+  const resultOf = isRead ? readResult : changeResult;
+  answers.forEach((answer, index) => {
+    onResult[index]?.(null, resultOf(answer));
+  });
 }
 
 function readResult(answer: unknown): StatementResult {

@@ -16,29 +16,42 @@ export interface LogEntry {
 }
 
 const { string, guid, datetime } = ColumnTypes;
-let head: string | undefined;
+
+/** The texts around what is an entry's own; they are the same for all records that are written alike. */
+interface Frame extends Pick<LogEntry, "ModelName" | "Action" | "ColumnNames"> {
+  readonly moment: Date;
+  readonly start: string;
+  readonly middle: string;
+  readonly end: string;
+}
+
+let frame: Frame | undefined;
+
+function frameOf({ ModelName, Action, ColumnNames }: LogEntry, moment: Date): Frame {
+  const isKnown =
+    frame?.moment === moment &&
+    frame.ModelName === ModelName &&
+    frame.Action === Action &&
+    frame.ColumnNames === ColumnNames;
+  if (frame && isKnown) return frame;
+  const model = systemModels.SysMobileLog;
+  const now = sqlValues.convert(moment, datetime);
+  frame = {
+    ...{ ModelName, Action, ColumnNames, moment },
+    start: `INSERT INTO ${encodeName(model.getName())} (${writtenColumns(model, model.getColumnNames()).names}) VALUES ('`,
+    middle: `', NULL, ${now}, NULL, ${now}, ${sqlValues.convert(ModelName, string)}, `,
+    end: `, '${Action}', ${sqlValues.convert(ColumnNames, string)}, ${now}, 0)`,
+  };
+  return frame;
+}
 
 /**
  * The statement that adds an entry; it belongs into the transaction of the write that it describes. There is one for each
  * record written, so its row is put together by hand, in the order of the table.
  */
 export function buildLogSql(entry: LogEntry, moment: Date): string {
-  const model = systemModels.SysMobileLog;
-  head ??= `INSERT INTO ${encodeName(model.getName())} (${writtenColumns(model, model.getColumnNames()).names}) VALUES (`;
-  const now = sqlValues.convert(moment, datetime);
-  const values = [
-    `${head}'${genGuid()}'`,
-    "NULL",
-    now,
-    "NULL",
-    now,
-    sqlValues.convert(entry.ModelName, string),
-    sqlValues.convert(entry.RecordId, guid),
-    sqlValues.convert(entry.RecordPrimaryDisplayValue, string),
-    `'${entry.Action}'`,
-    sqlValues.convert(entry.ColumnNames, string),
-    now,
-    "0)",
-  ];
-  return values.join(", ");
+  const { start, middle, end } = frameOf(entry, moment);
+  const id = sqlValues.convert(entry.RecordId, guid);
+  const name = sqlValues.convert(entry.RecordPrimaryDisplayValue, string);
+  return [start, genGuid(), middle, id, ", ", name, end].join("");
 }

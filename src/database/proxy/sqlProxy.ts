@@ -97,11 +97,13 @@ export class SqlProxy extends OfflineReader {
     if (queryConfig.updateSysColumns) this.updateSysColumns(columns, record, true);
     this.addCachingSqls(record, columns);
     this.sqls.push(InsertBuilder.build({ model, queryConfig, record }));
+    const written = writtenColumns(model, columns);
     const isGiven = ({ column }: WrittenColumn) => record.get(column) !== undefined;
-    const given = () =>
-      writtenColumns(model, columns)
-        .columns.filter(isGiven)
-        .map(({ column }) => column);
+    const given = () => {
+      if (written.columns.every(isGiven)) return written.logged;
+      const names = written.columns.filter(isGiven).map(({ column }) => column);
+      return names.join(",");
+    };
     this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Create, given);
   }
 
@@ -111,7 +113,7 @@ export class SqlProxy extends OfflineReader {
     if (queryConfig.updateSysColumns) this.updateSysColumns(columns, record, false);
     this.addCachingSqls(record, columns);
     this.sqls.push(UpdateBuilder.build({ model, queryConfig, record, filter, includeOnlyModifiedColumns: true }));
-    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Update, () => columns);
+    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Update, () => columns.join(","));
   }
 
   buildDeleteSql(
@@ -121,7 +123,7 @@ export class SqlProxy extends OfflineReader {
     filter: Filter | null,
   ): void {
     this.sqls.push(DeleteBuilder.build({ model, filter }));
-    if (record) this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Delete, () => []);
+    if (record) this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Delete, () => "");
   }
 
   /** Keeps local copies of the records to which the lookups refer. */
@@ -158,7 +160,7 @@ export class SqlProxy extends OfflineReader {
     record: BaseModel,
     queryConfig: QueryConfig,
     action: LogAction,
-    columns: () => readonly string[],
+    columnNames: () => string,
   ): void {
     if (!queryConfig.isLogged || model.IsSystem) return;
     const entry: LogEntry = {
@@ -166,7 +168,7 @@ export class SqlProxy extends OfflineReader {
       RecordId: record.getPrimaryColumnValue(),
       RecordPrimaryDisplayValue: record.getAlternativePrimaryDisplayColumnValue(),
       Action: action,
-      ColumnNames: columns().join(","),
+      ColumnNames: columnNames(),
     };
     this.sqls.push(this.getLogSql(entry));
   }

@@ -13,8 +13,9 @@ export interface WrittenColumn {
 
 export interface WrittenColumns {
   readonly columns: readonly WrittenColumn[];
-  /** All of their names, as an INSERT lists them. */
+  /** All of their names, as an INSERT lists them, and as the change log does. */
   readonly names: string;
+  readonly logged: string;
 }
 
 interface Plan extends WrittenColumns {
@@ -35,7 +36,8 @@ export function writtenColumns(model: BaseModelClass, given: readonly string[]):
       return { column, type: config.columnType, name: encodeColumnName(column, config, true) };
     });
   const names = columns.map(({ name }) => name).join(", ");
-  const plan = { given: [...given], columnCount: model.ColumnConfigs.getCount(), columns, names };
+  const logged = columns.map(({ column }) => column).join(",");
+  const plan = { given: [...given], columnCount: model.ColumnConfigs.getCount(), columns, names, logged };
   plans.set(model, plan);
   return plan;
 }

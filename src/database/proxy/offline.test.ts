@@ -257,6 +257,16 @@ describe("reading", () => {
     },
   );
 
+  test("a text with a zero character is written whole, and found", async () => {
+    const records = ["a\0b", "a", "a\0c"].map((Name, index) => models.Contact.create({ Id: `${index}`, Name }));
+    await operate("create", models.Contact, { records });
+    for (const funcType of [null, FilterFunctions.StartsWith]) {
+      const filters = Filter.create({ property: "Name", value: "a\0b", funcType });
+      const found = await operate("read", models.Contact, { filters });
+      expect(found.records.map((record) => record.getId())).toEqual(["0"]);
+    }
+  });
+
   test("pages are read with their lookups, and promise one more record while they are full", async () => {
     await runSql(
       "INSERT INTO [Account] ([Id], [Name], [Code]) VALUES ('a', 'Acme', 'A1')",

@@ -8,6 +8,9 @@ export const secretNames: readonly SecretName[] = ["Password", "ClientCertificat
 
 /** The installation's two passwords, each under a protected key of the device and nowhere else. */
 class SecretStore extends Base {
+  /** Whose password was set or removed in this script context: what an old row still holds of it is outdated. */
+  private readonly renewed = new Set<SecretName>();
+
   /** None for a key that is empty or can't be read. */
   async read(name: SecretName): Promise<string | null> {
     try {
@@ -18,8 +21,18 @@ class SecretStore extends Base {
     }
   }
 
-  /** Keeps a password, or erases its key when there is none. Answers whether the device did so. */
-  async write(name: SecretName, value: string | null | undefined): Promise<boolean> {
+  /** Keeps a password, or erases its key when there is none. */
+  async write(name: SecretName, value: string | null | undefined): Promise<void> {
+    this.renewed.add(name);
+    await this.keep(name, value);
+  }
+
+  /** Takes over what a row holds, unless it is outdated. Answers whether the row can forget it. */
+  async takeOver(name: SecretName, value: string): Promise<boolean> {
+    return this.renewed.has(name) || this.keep(name, value);
+  }
+
+  private async keep(name: SecretName, value: string | null | undefined): Promise<boolean> {
     try {
       if (value) await callHost("QVKeyStore", "write", [name, value]);
       else await callHost("QVKeyStore", "erase", [name]);

@@ -9,6 +9,7 @@ import "../proxy/sqlProxy";
 import { connectDevice, runSql } from "../../../tests/localDevice";
 import { applicationStructureInitializer } from "../schema/systemTables";
 import { SysLogManager } from "../usage/sysLogManager";
+import { secretStore } from "./secrets";
 import { mobileSettingsManager } from "./settingsManager";
 
 let connection: ReturnType<typeof connectDevice>;
@@ -16,7 +17,7 @@ beforeEach(async () => {
   applyTexts({ "Sys.Exception.SettingsSaveException": "Not saved" });
   connection = connectDevice();
   await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
-  Object.assign(mobileSettingsManager, { isStartOver: false });
+  startOver();
   connection.forgetCalls();
 });
 afterEach(async () => {
@@ -26,6 +27,11 @@ afterEach(async () => {
   await connection.close();
 });
 
+/** As in a script context that has just begun. */
+function startOver() {
+  Object.assign(mobileSettingsManager, { isStartOver: false });
+  Object.assign(secretStore, { renewed: new Set() });
+}
 const keys = () => connection.device.shared("QVKeyStore", () => new Map<string, string>());
 const load = () => promised<BaseModel | null>((answers) => mobileSettingsManager.load(answers));
 const save = (data: object) =>
@@ -78,6 +84,23 @@ describe("passwords", () => {
       expect((await load())?.get("Password")).toBe("old");
       expect(await runSql(`SELECT [Login], [Password] FROM ${table}`)).toEqual([[{ Login: "ann", Password: stored }]]);
     }
+  });
+
+  test.each([
+    ["a new one", 1, "new", {}],
+    ["none any more", 1, null, {}],
+    ["a new one given to the save", 2, "new", { Password: "new" }],
+  ])("that couldn't move are forgotten when the user has %s", async (_what, times, password, given) => {
+    const { sysSettingsRecordId: id } = mobileSettingsManager;
+    await runSql(`INSERT INTO ${table} ([Id], [Password]) VALUES ('${id}', 'old')`);
+    vi.spyOn(logger, "error").mockReturnValue();
+    connection.device.answer("QVKeyStore", "write", { failure: "locked", times });
+    expect((await load())?.get("Password")).toBe("old");
+    if (!("Password" in given)) currentUserInfo.password = password;
+    await save({ Login: "ann", ...given });
+    expect(await runSql(`SELECT [Login], [Password] FROM ${table}`)).toEqual([[{ Login: "ann", Password: null }]]);
+    startOver();
+    expect((await load())?.get("Password")).toBe(password);
   });
 
   test("without a row are forgotten at the start, and only then", async () => {

@@ -78,7 +78,9 @@ class MobileSettingsManager extends Base {
     const moved: SecretName[] = [];
     for (const name of secretNames) {
       const value = record.get(name);
-      if (value && (await secretStore.write(name, String(value)))) moved.push(name);
+      if (!value || !(await secretStore.takeOver(name, String(value)))) continue;
+      record.set(name, null);
+      moved.push(name);
     }
     if (moved.length === 0) return;
     const emptied = this.createRecord(true);
@@ -116,10 +118,9 @@ class MobileSettingsManager extends Base {
       const column = stringUtils.capitalize(key);
       if (!this.model.hasColumn(column) || column === this.model.PrimaryColumnName) continue;
       if (isSecret(column)) await secretStore.write(column, value as string | null);
-      else {
-        record.set(column, value);
-        record.markModified(column);
-      }
+      else record.set(column, value);
+      // The column of a password stays empty: an old row may hold an earlier one.
+      record.markModified(column);
     }
     const saving = this.saveRecord(record, this.getQueryConfig());
     this.writeLog(data);

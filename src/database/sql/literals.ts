@@ -47,7 +47,9 @@ class ValueToSqlValueConverter extends Base {
   }
 
   encodeString(text: string, encloseWithQuotes?: boolean): string {
-    const escaped = text.includes("'") ? text.replaceAll("'", "''") : text;
+    let escaped = text.includes("'") ? text.replaceAll("'", "''") : text;
+    // The engine takes a zero character in a statement for its end.
+    if (escaped.includes("\0")) escaped = escaped.replaceAll("\0", "' || char(0) || '");
     return encloseWithQuotes ? `'${escaped}'` : escaped;
   }
 

@@ -16,12 +16,28 @@ const pairs = Array.from({ length: 60 }, (_, number) => String(number).padStart(
  * takes longer than all else about them.
  */
 export function writeSqlDate(date: Date, type: ColumnType): string {
-  const wall = type === ColumnTypes.datetime ? date : toWallClock(date);
-  const year = wall.getUTCFullYear();
-  if (!(year >= 1000 && year <= 9999)) return wall.toISOString().replace("T", " ");
-  const day = `${year}-${pairs[wall.getUTCMonth() + 1]}-${pairs[wall.getUTCDate()]}`;
-  const time = `${pairs[wall.getUTCHours()]}:${pairs[wall.getUTCMinutes()]}:${pairs[wall.getUTCSeconds()]}`;
-  return `${day} ${time}.${String(wall.getUTCMilliseconds()).padStart(3, "0")}Z`;
+  const isMoment = type === ColumnTypes.datetime;
+  const [year, month, day, hours, minutes, seconds] = isMoment ? utcParts(date) : localParts(date);
+  if (!(year >= 1000 && year <= 9999)) return (isMoment ? date : toWallClock(date)).toISOString().replace("T", " ");
+  const time = `${pairs[hours]}:${pairs[minutes]}:${pairs[seconds]}`;
+  return `${year}-${pairs[month + 1]}-${pairs[day]} ${time}.${String(date.getMilliseconds()).padStart(3, "0")}Z`;
+}
+
+type Parts = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
+
+function utcParts(date: Date): Parts {
+  return [
+    date.getUTCFullYear(),
+    date.getUTCMonth(),
+    date.getUTCDate(),
+    date.getUTCHours(),
+    date.getUTCMinutes(),
+    date.getUTCSeconds(),
+  ];
+}
+
+function localParts(date: Date): Parts {
+  return [date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()];
 }
 
 export function readSqlDate(text: string, type: ColumnType): Date {

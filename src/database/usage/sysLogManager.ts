@@ -33,6 +33,9 @@ const systemInfo = service<{ getTechData(config: object): void }>("Quovane.Syste
   getTechData: () => undefined,
 });
 
+/** A synchronization writes thousands of statements at once: to write all of them down would take longer than they do. */
+const longestList = 500;
+
 const columns = ["Id", "CreatedBy", "CreatedOn", "Message", "Component", "Duration"];
 
 /** The usage statistics: what was done, by what, and how long it took. They stay on the device until the user sends them. */
@@ -65,7 +68,7 @@ export class SysLogManager extends Base {
       Id: genGuid(),
       CreatedBy: currentUserInfo.contactId,
       CreatedOn: new Date(environment.now()),
-      Message: typeof message === "string" ? message : message.join(";"),
+      Message: typeof message === "string" ? message : joinTexts(message),
       Component: component || (scope ? classNameOf(scope as object) : ""),
       Duration: duration || 0,
     }) as BaseModel;
@@ -87,4 +90,10 @@ export class SysLogManager extends Base {
     const done = () => run(callback, scope, []);
     systemModels.SysLog.erase({ queryConfig, isCancelable: false, success: done, failure: done });
   }
+}
+
+/** Of a long list the first texts, and how many more there were. */
+function joinTexts(texts: readonly string[]): string {
+  const more = texts.length - longestList;
+  return more > 0 ? `${texts.slice(0, longestList).join(";")}; and ${more} more` : texts.join(";");
 }

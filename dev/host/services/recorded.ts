@@ -1,5 +1,6 @@
 import { readdirSync } from "node:fs";
 import type { Page } from "../device";
+import { partAddress } from "../files/addresses";
 import { locate } from "../files/paths";
 import { repeats, type Service } from "./service";
 
@@ -62,14 +63,16 @@ const answers: Record<string, Record<string, unknown>> = {
     schedule: nothing,
     cancel: nothing,
     cancelAll: nothing,
-    subscribe: repeats,
+    click: repeats,
+    clear: repeats,
   },
   QVApplication: { exit: nothing, hideSplashScreen: nothing, openAddress: nothing },
 };
 
-/** The certificates that lie in a folder. */
+/** The certificates that lie in a folder, which comes as a local address. */
 function certificates({ device }: Page, folder: string): string[] {
-  const { file, stats } = locate(device, "persistent", folder);
+  const { type, path } = partAddress(folder);
+  const { file, stats } = locate(device, type, path);
   return stats?.isDirectory() ? readdirSync(file).filter((name) => /\.(pfx|p12|cer|crt|pem)$/i.test(name)) : [];
 }
 

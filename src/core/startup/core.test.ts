@@ -83,8 +83,11 @@ test("errors of scripts and of asynchronous functions are told, and a browser's 
   const raise = (name: string, data: object) => windowEvents.dispatchEvent(Object.assign(new Event(name), data));
   raise("error", { message: "ResizeObserver loop completed with undelivered notifications." });
   raise("unhandledrejection", { reason: new TypeError("x") });
+  accept();
+  steps = [];
+  raise("unhandledrejection", { reason: Exception.create({ message: "not saved" }) });
   raise("error", { message: "Uncaught y" });
-  expect(steps).toEqual(["unmask", "Uncaught TypeError: x", "unmask"]);
+  expect(steps).toEqual(["unmask", "not saved", "unmask"]);
 });
 
 test("several properties of the user are set in the order of their names and saved once", () => {

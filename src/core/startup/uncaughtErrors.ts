@@ -38,10 +38,10 @@ function onError(event: Event): void {
   if (current?.(message, filename, lineno, colno, error)) event.preventDefault();
 }
 
-/** A script error within an asynchronous function arrives as a promise that nobody looks at. */
+/** What fails in an asynchronous function arrives as a promise that nobody looks at. */
 function onRejection(event: Event): void {
   const { reason } = event as PromiseRejectionEvent;
-  if (reason instanceof Error && current?.(`Uncaught ${reason}`, "", 0, 0, reason)) event.preventDefault();
+  if (current?.(`Uncaught ${reason}`, "", 0, 0, reason)) event.preventDefault();
 }
 
 /** An error of the script engine is told as the cause; an exception that went astray speaks for itself. */

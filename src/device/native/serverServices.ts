@@ -30,7 +30,10 @@ export class HybridDataRecovery extends options(Base, {
   failure: null as ((exception: unknown) => void) | null,
 }) {
   static restoreRecord(request: RecoveryRequest): Promise<unknown> {
-    return this.create({ ...request }).restoreRecord();
+    const restored = this.create({ ...request }).restoreRecord();
+    // Who is told by `failure` needn't look at the promise.
+    if (request.failure) restored.catch(() => {});
+    return restored;
   }
 
   override construct(request: Record<string, unknown>): void {

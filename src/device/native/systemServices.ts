@@ -45,7 +45,7 @@ function notified(event: "click" | "clear"): (handler: Callback | Request) => vo
   return (handler) => {
     const { callback, scope } = typeof handler === "function" ? { callback: handler, scope: null } : handler;
     const tell = (notification: unknown) => run(callback, scope, [notification]);
-    environment.callHost(tell, null, "QVLocalNotification", "subscribe", [event]);
+    environment.callHost(tell, null, "QVLocalNotification", event, []);
   };
 }
 

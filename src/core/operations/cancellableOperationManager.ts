@@ -78,11 +78,10 @@ class CancellableOperationManager extends Base {
     }
   }
 
-  /** Cancels all keys for which the test answers true. */
+  /** Cancels the work and the registration under every key for which the test answers true. */
   cancelBy(test: (id: string) => unknown, scope?: unknown): void {
-    for (const ids of [this.registeredOperations, this.operations]) {
-      for (const id of [...ids.keys()]) if (test.call(scope, id) === true) this.cancel(id);
-    }
+    const ids = [...this.registeredOperations.keys(), ...this.operations.keys()];
+    for (const id of ids) if (test.call(scope, id) === true) this.cancel(id);
   }
 
   register(id: Id): void {

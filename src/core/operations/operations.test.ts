@@ -91,7 +91,7 @@ describe("work under a key", () => {
     restore();
   });
 
-  test("a key cancelled while only registered refuses one start", () => {
+  test("a key cancelled while it is registered refuses one start, whether work runs under it or not", () => {
     const worker = Worker.create();
     const start = { cancellationId: "k", started: step("started"), notStarted: step("refused") };
     manager.register("k");
@@ -99,7 +99,9 @@ describe("work under a key", () => {
     manager.cancelBy((id) => id === "k");
     worker.startCancellableOperation(start);
     worker.startCancellableOperation(start);
-    expect(steps).toEqual(["refused", "started"]);
+    manager.cancelBy((id) => id === "k");
+    worker.startCancellableOperation(start);
+    expect(steps).toEqual(["refused", "started", "refused"]);
   });
 
   test("work that started before the features were loaded still ends, and work without a key always does", () => {

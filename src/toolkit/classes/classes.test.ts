@@ -191,6 +191,33 @@ test("a singleton takes the place of its namespace, and can be given more operat
   expect([Other.name(), Other.Info]).toEqual(["core", undefined]);
 });
 
+test("a script replaces operations of a class that stands, for all of its objects and subclasses", () => {
+  @published("Quovane.test.Door")
+  class Door extends options(Base, { state: "open" }) {
+    static count() {
+      return 1;
+    }
+    tell() {
+      return `is ${this.state}`;
+    }
+  }
+  class Gate extends Door {}
+  const earlier = Gate.create();
+  Quovane.override("Quovane.test.Door", {
+    statics: { count: () => 2 },
+    tell: function (this: Script) {
+      return `it ${this.callBase()}`;
+    },
+    applyState: (state: string) => state.toUpperCase(),
+  });
+  expect([earlier.tell(), Gate.create({ state: "shut" }).tell(), Gate.count()]).toEqual([
+    "it is open",
+    "it is SHUT",
+    2,
+  ]);
+  expect(() => Quovane.override("Quovane.test.None", {})).toThrow(/no class/);
+});
+
 test("a class stands below another one's name, whichever was there first; a class defined again replaces the other", () => {
   const Page = define("Quovane.testpage", {});
   for (const name of ["testpage.View", "testlist.View"]) define(`Quovane.${name}`, {});

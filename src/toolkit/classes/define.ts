@@ -92,6 +92,17 @@ function isClass(value: unknown): boolean {
   return typeof value === "function" && value.prototype instanceof Base;
 }
 
+/**
+ * Replaces operations of a class or singleton that stands already, for all of its objects; each reaches the one it replaces
+ * with `this.callBase(…)`. Statics are given under `statics`.
+ */
+export function override(name: string | AnyClass, { statics = {}, ...operations }: Definition): void {
+  const found = typeof name === "string" ? find<AnyClass | Base>(name) : name;
+  if (!found) throw new TypeError(`There is no class "${name}" whose operations could be replaced`);
+  addOperations(typeof found === "function" ? found.prototype : found, operations);
+  if (typeof found === "function") addOperations(found, statics, false);
+}
+
 /** The body of operations that subclasses have to write: it is told which operation it stands for. */
 export const abstractFn: Operation = () => undefined;
 let reportAbstract: (object: object, operation: string) => void = () => undefined;
@@ -132,5 +143,6 @@ function withBase(home: object, key: string, operation: Operation): Operation {
 }
 
 root.define = define;
+root.override = override;
 root.create = createByName;
 root.abstractFn = abstractFn;

@@ -74,6 +74,16 @@ const clauses: readonly Clause[] = [
     inBrowser: [true, true, "unknown"],
   },
   {
+    name: "certificates for the sign-in lie in the application's folder",
+    use: async () => {
+      const { Quovane, call } = globalThis as Script;
+      for (const name of ["me.pfx", "notes.txt"]) await Quovane.File.create({ name: `Pellium700/${name}` });
+      return (await call(Quovane.NativeUtils, "getCertificatePaths"))[0];
+    },
+    expected: ["me.pfx"],
+    inBrowser: ["file"],
+  },
+  {
     name: "texts come in the device's language",
     use: async () => {
       const { Quovane, call } = globalThis as Script;

@@ -11,7 +11,9 @@ const flings = 3;
 test("scrolling a list of 10,000 records on a processor six times slower", async () => {
   const browser = await chromium.launch({ executablePath: findBrowser() });
   const page = await browser.newPage({ viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true });
-  await page.setContent("<!doctype html><html><head></head><body></body></html>");
+  // Without its viewport line a page is laid out as wide as on a desk, with three times the rows.
+  const viewport = '<meta name="viewport" content="width=device-width, initial-scale=1">';
+  await page.setContent(`<!doctype html><html><head>${viewport}</head><body></body></html>`);
   for (const { name, text } of await buildPage()) {
     if (name.endsWith(".css")) await page.addStyleTag({ content: text });
     else await page.addScriptTag({ content: text });
@@ -19,15 +21,16 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: 6 });
 
-  // The ways take turns, so that whatever else the machine does meets them alike.
+  // The ways take turns, so that whatever else the machine does meets them alike. The first turn, in which the browser
+  // reads the images and compiles the scripts, doesn't count.
   const work = new Map<Way, number[]>(ways.map((way) => [way, []]));
-  for (let round = 0; round < rounds; round++) {
+  for (let round = 0; round <= rounds; round++) {
     for (const way of ways) {
       const measured = await page.evaluate(
         ([way, flings]) => (globalThis as unknown as { run(...args: unknown[]): Promise<number[]> }).run(way, flings),
         [way, flings] as const,
       );
-      work.get(way)?.push(...measured);
+      if (round > 0) work.get(way)?.push(...measured);
     }
   }
   await browser.close();

@@ -1,8 +1,8 @@
 /** What the main thread did for each frame, in milliseconds: scripts, styles, layout and painting. */
 export type Frames = number[];
 
-/** A fling moves its content by so many pixels in the first frame, and by less in each that follows. */
-const fling = { frames: 60, start: 100, friction: 0.96 };
+/** A quick fling of the thumb: 4,500 pixels a second at first, and less in each frame that follows. */
+const fling = { frames: 60, start: 75, friction: 0.97 };
 
 /** Scrolls an element by flings and tells how much work each frame was. */
 export async function measureScrolling(scroller: HTMLElement, flings: number): Promise<Frames> {
@@ -10,22 +10,21 @@ export async function measureScrolling(scroller: HTMLElement, flings: number): P
   let begun = 0;
   const begin = () => {
     begun = performance.now();
+    after.port2.postMessage(null);
   };
   const after = new MessageChannel();
   addEventListener("scroll", begin, { capture: true, passive: true });
+  let top = scroller.scrollTop;
   for (let frame = 0; frame < flings * fling.frames; frame++) {
-    const step = Math.round(fling.start * fling.friction ** (frame % fling.frames));
+    top += Math.round(fling.start * fling.friction ** (frame % fling.frames));
     await new Promise<void>((resolve) => {
-      // The message comes when the frame that the callback belongs to has been painted.
+      // The message comes when the frame that heard of the scrolling has been painted.
       after.port1.onmessage = () => {
-        if (begun > 0) work.push(performance.now() - begun);
-        begun = 0;
+        work.push(performance.now() - begun);
         resolve();
       };
-      requestAnimationFrame(() => {
-        after.port2.postMessage(null);
-        scroller.scrollTop += step;
-      });
+      // Between frames, where browsers move what a finger has set going.
+      scroller.scrollTop = top;
     });
   }
   removeEventListener("scroll", begin, { capture: true });

@@ -25,7 +25,7 @@ function makeRow(parent: HTMLElement): PlainRow {
   const template = document.createElement("template");
   template.innerHTML =
     '<div class="x-list-item"><div class="x-list-item-body"><div class="x-list-item-inner-tpl x-iconed x-iconed-left">' +
-    '<div class="qv-list-item-header"><div class="x-icon x-icon-default"></div><div class="x-list-title"> </div>' +
+    '<div class="qv-list-item-header"><div class="x-icon x-icon-person"></div><div class="x-list-title"> </div>' +
     '<div class="qv-list-subtitle"><div class="qv-list-subtitle-column"> </div>' +
     '<div class="qv-list-subtitle-separator"> • </div><div class="qv-list-subtitle-column"> </div></div>' +
     '<div class="x-secondary-column"> </div></div></div></div></div>';
@@ -40,6 +40,7 @@ function makeRow(parent: HTMLElement): PlainRow {
   const [title, job, account, date] = texts.map((holder) => holder.firstChild as Text) as [Text, Text, Text, Text];
   const [jobHolder, separator] = find("qv-list-subtitle").children as unknown as [HTMLElement, HTMLElement];
   const person = icon("user");
+  person.classList.add("x-person");
   holder.append(person);
   parent.append(element);
   return {

@@ -65,8 +65,10 @@ export class Scroller extends options(Evented, {
   handleEvent({ type, target }: Event): void {
     const { dom } = this.element;
     if (target !== dom) return;
-    this.moveTo({ x: dom.scrollLeft, y: dom.scrollTop });
-    if (type !== "scrollend") return;
+    if (type === "scroll") {
+      this.moveTo({ x: dom.scrollLeft, y: dom.scrollTop });
+      return;
+    }
     this.isMoving = false;
     this.fire("scrollend", this, this.position.x, this.position.y);
   }

@@ -65,8 +65,10 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
   },
 
   getDefaultImage() {
-    const cls = "x-icon x-icon-default";
-    return this.defaultImage ? imageOf(cls, this.defaultImage) : { cls, html: personMarkup() };
+    return imageOf(
+      this.defaultImage ? "x-icon x-icon-default" : "x-icon x-icon-default x-icon-person",
+      this.defaultImage,
+    );
   },
 
   getPrimary(data) {
@@ -125,9 +127,12 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
 
 let person = "";
 
-/** Who has no image gets the sign of a person. */
+/** The sign of a person, for who has no image. It stands in every row, so that no row has to make it while scrolling. */
 function personMarkup(): string {
-  person ||= icon("user").outerHTML;
+  if (person) return person;
+  const sign = icon("user");
+  sign.classList.add("x-person");
+  person = sign.outerHTML;
   return person;
 }
 
@@ -137,9 +142,10 @@ function iconOf({ iconCls, iconStyle, iconContent }: RowData): Part {
 }
 
 function imageOf(cls: string, address: unknown): Part {
-  if (isEmptyValue(address)) return { cls, html: "" };
+  const html = personMarkup();
+  if (isEmptyValue(address)) return { cls, html };
   const url = images().formatUrlForBackgroundImage(decodeHtml(String(address)));
-  return { cls, html: "", style: images().getImageStyleByUrl(url) };
+  return { cls, html, style: images().getImageStyleByUrl(url) };
 }
 
 function entryValue(column: ColumnConfig, data: RowData): unknown {

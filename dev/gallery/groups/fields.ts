@@ -8,6 +8,7 @@ import { EmailField, PasswordField, SearchInputField } from "../../../src/screen
 import { type Group, make } from "../gallery";
 
 const address = "Kaiserstraße 14\n76133 Karlsruhe\nEntrance through the courtyard, ring at reception";
+const long = "Brightwater Clinics and Rehabilitation Centres Northern Europe Ltd";
 
 export const group: Group = {
   title: "Fields",
@@ -17,7 +18,7 @@ export const group: Group = {
       show: () =>
         card(
           TextField.create({ id: "name", label: "Full name", value: "Andrea Lindqvist" }),
-          TextField.create({ id: "job", label: "Job title", placeHolder: "Job title", required: true }),
+          TextField.create({ id: "job", label: "Job title", placeHolder: "As on the business card", required: true }),
           TextField.create({ id: "code", placeHolder: "Customer code", value: "LQ-2041", isClearIconStatic: true }),
           EmailField.create({ id: "mail", label: "E-mail", value: "andrea@lindqvist.example" }),
           PasswordField.create({ id: "password", label: "Password", value: "secret" }),
@@ -29,10 +30,16 @@ export const group: Group = {
       show: () => {
         const invalid = TextField.create({ id: "invalid", label: "Account", value: "" });
         invalid.setIsValid(false, "Enter the account this contact works for");
+        const number = IntegerField.create({ id: "invalidnumber", label: "Share", value: 3 });
+        number.setIsValid(false, "Shares of all contacts may not be more than 100 per cent together");
         return card(
           invalid,
+          number,
           TextField.create({ id: "readonly", label: "Created by", value: "Supervisor", readOnly: true }),
           TextField.create({ id: "disabled", label: "Number", value: "C-10482", disabled: true }),
+          TextField.create({ id: "empty", label: "Second phone" }),
+          TextField.create({ id: "long", label: "Name as it stands in the register of companies", value: long }),
+          TextField.create({ id: "hebrew", label: "Name", value: "יהושע רוזנבאום" }),
         );
       },
     },
@@ -51,6 +58,8 @@ export const group: Group = {
         card(
           CheckBox.create({ id: "check", label: "Send a copy to me" }),
           CheckBox.create({ id: "checked", label: "Remember this device", checked: true }),
+          CheckBox.create({ id: "checkoff", label: "Agreed", checked: true, disabled: true }),
+          CheckBox.create({ id: "checklong", label: `${long} receives all messages of the companies it belongs to` }),
           RadioButton.create({ id: "radio1", name: "language", value: "en", label: "English", checked: true }),
           RadioButton.create({ id: "radio2", name: "language", value: "uk", label: "Ukrainian" }),
           ToggleField.create({ id: "toggle", label: "Call allowed" }),

@@ -16,7 +16,9 @@ export type Content = readonly (Part | null)[];
 
 /** Content that is written again and again: elements stay, and only what differs from before is touched. */
 export class WrittenContent {
+  /** The parts in their order. Those beyond the number shown wait outside the page until they are needed again. */
   private readonly written: WrittenPart[] = [];
+  private shown = 0;
   private markup: string | null = null;
 
   constructor(private readonly host: Element) {}
@@ -30,6 +32,7 @@ export class WrittenContent {
     if (markup === this.markup) return;
     this.markup = markup;
     this.written.length = 0;
+    this.shown = 0;
     writeMarkup(this.host, markup);
   }
 
@@ -44,15 +47,22 @@ export class WrittenContent {
       const known = this.written[count];
       if (known?.isLike(part)) known.write(part);
       else {
-        const made = new WrittenPart(part);
-        if (known) known.element.replaceWith(made.element);
-        else if (count > 0) this.written[count - 1]?.element.after(made.element);
-        else this.host.prepend(made.element);
-        this.written[count] = made;
+        known?.element.remove();
+        this.written[count] = new WrittenPart(part);
       }
+      if (known !== this.written[count] || count >= this.shown) this.insert(count);
       count++;
     }
-    for (const left of this.written.splice(count)) left.element.remove();
+    for (let index = count; index < this.shown; index++) this.written[index]?.element.remove();
+    this.shown = count;
+  }
+
+  /** Puts a part's element behind the one before it; others' elements stay behind the parts. */
+  private insert(index: number): void {
+    const element = this.written[index]?.element as HTMLElement;
+    const before = this.written[index - 1];
+    if (before) before.element.after(element);
+    else this.host.prepend(element);
   }
 }
 

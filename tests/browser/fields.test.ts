@@ -1,18 +1,12 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeEach, describe, expect, test } from "vitest";
-import { Phone } from "./phone";
+import { describe, expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
 
 type Script = any;
 
-const phone = new Phone();
 let page: Page;
-beforeEach(async () => {
-  await page?.close();
-  page = await phone.open("gallery.html#empty");
-});
-afterAll(async () => {
-  expect(phone.errors).toEqual([]);
-  await phone.close();
+openGalleryEach("empty", (opened) => {
+  page = opened;
 });
 
 /** Makes a field under the name `field`, with its changes in `changes`; a second input takes the focus from it. */

@@ -1,14 +1,12 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeEach, describe, expect, test } from "vitest";
-import { Phone } from "./phone";
+import { describe, expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
 
 type Script = any;
 
-const phone = new Phone();
 let page: Page;
-beforeEach(async () => {
-  await page?.close();
-  page = await phone.open("gallery.html#empty");
+openGalleryEach("empty", async (opened) => {
+  page = opened;
   await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     const types = Quovane.ColumnTypes;
@@ -51,10 +49,6 @@ beforeEach(async () => {
       new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done))));
     Object.assign(globalThis, { makeNotes, show, row, frames });
   });
-});
-afterAll(async () => {
-  expect(phone.errors).toEqual([]);
-  await phone.close();
 });
 
 const run = (script: string): Promise<any> => page.evaluate(script);

@@ -1,5 +1,5 @@
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import { afterAll, inject } from "vitest";
+import { afterAll, beforeEach, expect, inject } from "vitest";
 import type { Controls } from "../../dev/host/controls";
 import { findBrowser } from "../../scripts/install.js";
 
@@ -58,4 +58,19 @@ export class Phone {
   async close(): Promise<void> {
     await this.context?.close();
   }
+}
+
+/** Opens a group of the gallery anew before each test of a file; the group "empty" shows nothing but has all classes. */
+export function openGalleryEach(group: string, onOpen: (page: Page) => unknown): void {
+  const phone = new Phone();
+  let page: Page | undefined;
+  beforeEach(async () => {
+    await page?.close();
+    page = await phone.open(`gallery.html#${group}`);
+    await onOpen(page);
+  });
+  afterAll(async () => {
+    expect(phone.errors).toEqual([]);
+    await phone.close();
+  });
 }

@@ -1,25 +1,19 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeEach, describe, expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
-import { Phone } from "./phone";
+import { openGalleryEach } from "./phone";
 import { drag } from "./touch";
 
 type Script = any;
 
-const phone = new Phone();
 let page: Page;
-beforeEach(async () => {
-  await page?.close();
-  page = await phone.open("gallery.html#screen");
+openGalleryEach("screen", async (opened) => {
+  page = opened;
   await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     const steps: string[] = [];
     Object.assign(globalThis, { steps, viewport: Quovane.Viewport, routes: Quovane.Router.Manager.history });
   });
-});
-afterAll(async () => {
-  expect(phone.errors).toEqual([]);
-  await phone.close();
 });
 
 /** Runs a script on the page that calls `log` for what it sees; answers all that was logged once it has settled. */

@@ -1,18 +1,12 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeEach, expect, test } from "vitest";
-import { Phone } from "./phone";
+import { expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
 
 type Script = any;
 
-const phone = new Phone();
 let page: Page;
-beforeEach(async () => {
-  await page?.close();
-  page = await phone.open("gallery.html#screen");
-});
-afterAll(async () => {
-  expect(phone.errors).toEqual([]);
-  await phone.close();
+openGalleryEach("screen", (opened) => {
+  page = opened;
 });
 
 test("a page masked for less than 300 ms never shows its spinner, masked for longer it does", async () => {
@@ -83,7 +77,10 @@ test("the lines of a mask's message are text, and nobody types beneath it", asyn
     return mask.messageElement.innerHTML;
   });
   await page.keyboard.type("late");
-  expect([seen, await page.locator("input:focus").inputValue()]).toEqual(["Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;", ""]);
+  expect([seen, await page.locator("input:focus").inputValue()]).toEqual([
+    "Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;",
+    "",
+  ]);
 });
 
 test("on Android the shell draws the mask: it gets the count, the delay and plain lines", async () => {

@@ -1,25 +1,19 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeEach, describe, expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
-import { Phone } from "./phone";
+import { openGalleryEach, Phone } from "./phone";
 import { drag } from "./touch";
 
 type Script = any;
 
-const phone = new Phone();
 let page: Page;
-beforeEach(async () => {
-  await page?.close();
-  page = await phone.open("gallery.html#screen");
+openGalleryEach("screen", async (opened) => {
+  page = opened;
   await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     const routes = Quovane.Router.Manager.history;
     Object.assign(globalThis, { steps: [], viewport: Quovane.Viewport, routes });
   });
-});
-afterAll(async () => {
-  expect(phone.errors).toEqual([]);
-  await phone.close();
 });
 
 const steps = () => page.evaluate("steps");

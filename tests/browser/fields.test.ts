@@ -78,8 +78,7 @@ describe("a text field", () => {
     await run("field.setValue('xyz')");
     await leave();
     await input.tap({ position: { x: 14, y: 20 } });
-    await page.keyboard.type("a");
-    expect(await run("field.getValue()")).toBe("xyza");
+    await expect.poll(() => run("field.inputElement.selectionStart")).toBe(3);
   });
 
   test("of several lines is as high as its text", async () => {
@@ -119,6 +118,11 @@ describe("a number field", () => {
   ])("%s set to %j holds %j", async (xclass, given, value) => {
     await show(xclass, { value: 3 });
     expect(await page.evaluate((given) => (globalThis as Script).field.setValue(given).getValue(), given)).toBe(value);
+  });
+
+  test("without a value is not invalid, even if its default lies outside the limits", async () => {
+    await show("Quovane.controls.IntegerField", { value: 3, minValue: 1 });
+    expect(await run("[field.setValue(null).getValue(), field.getIsValid()]")).toEqual([0, true]);
   });
 
   test("is empty while a default value is being replaced, and refuses keys that are no part of a number", async () => {

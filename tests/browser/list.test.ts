@@ -120,6 +120,17 @@ describe("a row", () => {
     expect(written).toEqual([["characterData", "40"]]);
   });
 
+  test("shows what it had left out for one record when the next has it, and a button by its own choice", async () => {
+    await run(`show(makeNotes(2, { Text: "a", Count: 1 }), { subtitleColumns: ["Text", "Count"], actions: [{}] })`);
+    const subtitle = page.locator(".qv-list-subtitle").first();
+    await run(`store.getAt(0).set("Text", null)`);
+    expect(await subtitle.innerText()).toBe("1");
+    await run(`store.getAt(0).set("Text", "b")`);
+    expect(await subtitle.innerText()).toBe("b • 1");
+    await run("void list.getItemAt(0).setDisclosure(false)");
+    expect(await page.getByRole("button", { name: "Actions" }).count()).toBe(1);
+  });
+
   test("takes a late image only while it shows the image's record", async () => {
     const filled = await run(`(async () => {
       const answers = [];

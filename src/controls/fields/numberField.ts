@@ -71,7 +71,7 @@ export class NumberField extends options(TextField, {
   protected override takeOver(isLeaving = false): void {
     const value = this.readOption("value");
     const wasSenseless = this.isSenseless;
-    this.isSenseless = this.isEmpty() && !this.getIsValidInput();
+    this.isSenseless = this.holdsNoNumber();
     if (this.isSenseless) {
       if (!wasSenseless) this.onChange(null, value);
     } else if (!this.isEmpty() || isLeaving) {
@@ -85,13 +85,17 @@ export class NumberField extends options(TextField, {
   }
 
   override onChange(value: unknown, old: unknown): void {
-    this.checkInput(value);
+    this.checkInput();
     super.onChange(value, old);
   }
 
-  private checkInput(value: unknown): void {
-    const isSenseless = !Number(value) && !this.getIsValidInput();
-    this.setIsValid(!isSenseless, text("Sys.NumberField.InvalidValue"));
+  private checkInput(): void {
+    this.setIsValid(!this.holdsNoNumber(), text("Sys.NumberField.InvalidValue"));
+  }
+
+  /** Scripts see an empty text where the browser can't read what was typed. */
+  private holdsNoNumber(): boolean {
+    return this.isEmpty() && !this.getIsValidInput();
   }
 
   // Typing
@@ -116,7 +120,7 @@ export class NumberField extends options(TextField, {
     const value = this.getValue();
     if (value !== null && String(value) !== String(this.defaultValue)) return;
     this.showText("");
-    this.checkInput(null);
+    this.checkInput();
   }
 
   protected override moveCaretToEnd(): void {}

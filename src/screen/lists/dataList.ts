@@ -61,8 +61,7 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     row.showRecord(record, itemTpl ? itemTpl(data as never, record) : "");
     row.showSelected(this.isSelected(record));
     row.showGroup(this.grouped ? this.groupBeginningAt(index, store) : null);
-    const hasButton = this.onItemDisclosure && row.disclosure;
-    row.showDisclosure(Boolean(hasButton && (!disclosureProperty || record.get(disclosureProperty))));
+    row.showDisclosure(Boolean(this.onItemDisclosure && (!disclosureProperty || record.get(disclosureProperty))));
   }
 
   private groupBeginningAt(index: number, store: Store): string | null {

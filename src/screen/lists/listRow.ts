@@ -20,6 +20,7 @@ export class ListRow extends options(Component, {
   private bodyElement!: HTMLElement;
   private captionElement: HTMLElement | null = null;
   private disclosureElement: HTMLElement | null = null;
+  private isDisclosureOffered = false;
   private content!: WrittenContent;
 
   protected override createElement(): HTMLElement {
@@ -64,7 +65,14 @@ export class ListRow extends options(Component, {
     if (name !== null && this.captionElement.textContent !== name) this.captionElement.textContent = name;
   }
 
-  showDisclosure(isShown: boolean): void {
+  updateDisclosure(): void {
+    this.showDisclosure(this.isDisclosureOffered);
+  }
+
+  /** Takes whether the list has a button for this record. */
+  showDisclosure(isOffered: boolean): void {
+    this.isDisclosureOffered = isOffered;
+    const isShown = isOffered && this.disclosure;
     if (isShown && !this.disclosureElement) {
       this.disclosureElement = node("button", "x-list-disclosure", icon("ellipsis-vertical"));
       this.disclosureElement.setAttribute("type", "button");

@@ -18,6 +18,8 @@ export interface Field {
 export interface Schema {
   readonly idProperty: string;
   readonly fields: readonly Field[];
+  /** The fields that have a value in every new record. */
+  readonly defaults: readonly Field[];
   readonly byName: ReadonlyMap<string, Field>;
 }
 
@@ -53,7 +55,8 @@ function makeSchema(cls: RecordClass): Schema {
     return { ...field, convert };
   });
   const idProperty = (modelOption(cls, "idProperty") as string | undefined) ?? "id";
-  return { idProperty, fields, byName: new Map(fields.map((field) => [field.name, field])) };
+  const defaults = fields.filter(({ defaultValue }) => defaultValue !== undefined);
+  return { idProperty, fields, defaults, byName: new Map(fields.map((field) => [field.name, field])) };
 }
 
 /** What a model class, or the nearest of its bases, declares under an option's name. */

@@ -24,12 +24,15 @@ export class ValueRecord extends Evented {
   private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
 
   override construct(values: Readonly<Values>): void {
-    const { fields, byName, idProperty } = schemaOf(this.self);
-    for (const { name, convert, defaultValue } of fields) {
-      const given = values[name] === undefined ? defaultValue : values[name];
-      if (given !== undefined) this.data[name] = convert ? convert(given, this) : given;
+    const { defaults, byName, idProperty } = schemaOf(this.self);
+    for (const { name, convert, defaultValue } of defaults) {
+      if (values[name] === undefined) this.data[name] = convert ? convert(defaultValue, this) : defaultValue;
     }
-    for (const name in values) if (!byName.has(name)) this.data[name] = values[name];
+    for (const name in values) {
+      const field = byName.get(name);
+      const given = values[name];
+      if (given !== undefined || !field) this.data[name] = field?.convert ? field.convert(given, this) : given;
+    }
     if (this.data[idProperty] === undefined || this.data[idProperty] === null) {
       const id = this.newId();
       if (id !== undefined) this.data[idProperty] = id;

@@ -137,19 +137,29 @@ describe("a number field", () => {
     expect([await input.inputValue(), await run("changes")]).toEqual(["0", []]);
   });
 
-  test("says so when its text is no number, until there is one", async () => {
+  test("says so whenever its text is no number, until there is one", async () => {
     const input = await show("Quovane.controls.FloatField", { value: 7 });
-    await input.fill("1");
-    await page.keyboard.press("Backspace");
-    await page.keyboard.press("-");
-    await page.keyboard.press("-");
-    await leave();
     const message = page.locator("#field .x-requirement-invalid-message");
-    expect(await message.innerText()).toBe("Invalid value");
-    expect(await run("[field.getValue(), field.getIsValidInput(), changes]")).toEqual([null, false, [[null, 7]]]);
-    await input.fill("7");
-    await leave();
-    expect([await message.count(), await run("changes.at(-1)")]).toEqual([0, [7, null]]);
+    const ways = [() => input.fill("7").then(leave), () => input.focus(), () => run("void field.setValue(7)")];
+    for (const makeGood of ways) {
+      await input.fill("1");
+      for (const key of ["Backspace", "-", "-"]) await page.keyboard.press(key);
+      await leave();
+      expect(await message.innerText()).toBe("Invalid value");
+      expect(await run("[field.getValue(), field.getIsValidInput(), changes.at(-1)]")).toEqual([
+        null,
+        false,
+        [null, 7],
+      ]);
+      await makeGood();
+      expect(await message.count()).toBe(0);
+    }
+    expect(await run("changes")).toEqual([
+      [null, 7],
+      [7, null],
+      [null, 7],
+      [7, null],
+    ]);
   });
 });
 

@@ -68,15 +68,23 @@ export class NumberField extends options(TextField, {
     return isNumber(value) ? value : null;
   }
 
-  protected override takeOver(isLeaving = false): void {
-    const value = this.readOption("value");
+  /** A number after a senseless text is a change, even back to the number before it. */
+  override setValue(value: unknown): this {
+    const before = this.readOption("value");
     const wasSenseless = this.isSenseless;
-    this.isSenseless = this.holdsNoNumber();
-    if (this.isSenseless) {
-      if (!wasSenseless) this.onChange(null, value);
-    } else if (!this.isEmpty() || isLeaving) {
-      this.setValue(this.input?.getText());
-      if (wasSenseless && value === this.readOption("value")) this.onChange(value, null);
+    this.isSenseless = false;
+    super.setValue(value);
+    if (wasSenseless && before === this.readOption("value")) this.onChange(before, null);
+    return this;
+  }
+
+  protected override takeOver(isLeaving = false): void {
+    if (!this.holdsNoNumber()) {
+      if (!this.isEmpty() || isLeaving) this.setValue(this.input?.getText());
+    } else if (this.isSenseless) this.checkInput();
+    else {
+      this.isSenseless = true;
+      this.onChange(null, this.readOption("value"));
     }
   }
 

@@ -44,6 +44,7 @@ export class ScreenElement extends Evented {
     else if (!this.heard.has(name)) {
       this.heard.add(name);
       this.dom.addEventListener(domEventName(name), this);
+      if (name === "swipe") this.dom.classList.add("x-swipeable");
     }
     return super.on(key, handler, scope, options);
   }

@@ -139,6 +139,18 @@ describe("gestures", () => {
     expect(await page.evaluate("steps")).toEqual(["outer", "inner"]);
   });
 
+  test("an element that hears swipes gets those to the side, which the browser would else take for scrolling", async () => {
+    await page.evaluate(() => {
+      const { Quovane, viewport, steps } = globalThis as Script;
+      const panel = new Quovane.Component({ text: "November", top: 0, left: 0, width: 360, height: 400, zIndex: 5 });
+      viewport.add(panel);
+      panel.element.on("swipe", (event: Script) => steps.push(event.direction));
+    });
+    await drag(page, [50, 50], [100, 51], [150, 52]);
+    await drag(page, [150, 50], [100, 51], [50, 52]);
+    expect(await page.evaluate("steps")).toEqual(["right", "left"]);
+  });
+
   test("keys press a button, and a disabled one stays silent", async () => {
     await page.evaluate(() => {
       const { Quovane, viewport, steps } = globalThis as Script;

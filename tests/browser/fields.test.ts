@@ -165,7 +165,8 @@ describe("a number field", () => {
 
 describe("choices", () => {
   test("a check box is what it is set to, as a yes or no", async () => {
-    const input = await show("Quovane.CheckBox", { label: "Copy" });
+    const input = await show("Quovane.CheckBox", { label: "Copy", value: 1 });
+    expect([await input.isChecked(), await run("changes")]).toEqual([true, []]);
     expect(await run("[1, 'text', true, 0, '', null].map((value) => field.setValue(value).getValue())")).toEqual([
       true,
       true,

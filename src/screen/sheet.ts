@@ -33,6 +33,7 @@ export class Sheet extends options(Container, {
   baseCls: "x-sheet",
   hidden: true,
   modal: true,
+  centered: true,
   /** A tap beside it closes it. */
   hideOnMaskTap: false,
   /** The sides from which it comes and to which it goes; they decide over the direction of its animations. */

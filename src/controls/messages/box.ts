@@ -37,7 +37,6 @@ const untilChanged = {
 @published("Quovane.MessageBoxBase")
 export class Box extends options(Sheet, {
   baseCls: "x-msgbox",
-  centered: true,
   showAnimation: animationOption({ type: "fade", duration: 150 }),
   hideAnimation: animationOption({ type: "fade", duration: 100 }),
   title: null as string | null,

@@ -17,13 +17,15 @@ export function genGuid(): string {
   if (random.used === random.bytes.length || random.source !== environment) refill();
   const { bytes, used } = random;
   random.used += 16;
-  let guid = "";
-  for (let place = 0; place < 16; place++) {
-    const byte = bytes[used + place] as number;
-    if (place === 4 || place === 6 || place === 8 || place === 10) guid += "-";
-    guid += pairs[place === 6 ? (byte & 15) | 64 : place === 8 ? (byte & 63) | 128 : place === 10 ? byte | 1 : byte];
-  }
-  return guid;
+  bytes[used + 6] = ((bytes[used + 6] as number) & 15) | 64;
+  bytes[used + 8] = ((bytes[used + 8] as number) & 63) | 128;
+  bytes[used + 10] = (bytes[used + 10] as number) | 1;
+  const hex = (from: number, to: number) => {
+    let text = "";
+    for (let place = used + from; place < used + to; place++) text += pairs[bytes[place] as number];
+    return text;
+  };
+  return `${hex(0, 4)}-${hex(4, 6)}-${hex(6, 8)}-${hex(8, 10)}-${hex(10, 16)}`;
 }
 
 export function isGuid(text: unknown): boolean {

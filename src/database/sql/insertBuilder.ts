@@ -52,9 +52,14 @@ export class InsertBuilder extends Base {
 
   addColumnExpressions(): void {
     const { columns, names } = writtenColumns(this.model, this.getColumns());
-    const values = columns.map((column) => sqlValues.convert(this.getValue(column), column.type));
-    // Joined at once: thousands of texts put together piece by piece would keep all of their pieces.
-    this.sql = [this.sql, " (", names, ") VALUES (", values.join(", "), ")"].join("");
+    // Joined once, at the end: thousands of texts put together piece by piece would keep all of their pieces.
+    const pieces: (string | number)[] = [this.sql, " (", names, ") VALUES ("];
+    for (const column of columns) {
+      if (column !== columns[0]) pieces.push(", ");
+      pieces.push(sqlValues.convert(this.getValue(column), column.type));
+    }
+    pieces.push(")");
+    this.sql = pieces.join("");
   }
 
   /** Lists ask for records that are not inactive: where there is such a column, a new row needs a value in it. */

@@ -92,6 +92,7 @@ interface Touch {
   last: Place;
   hasMoved: boolean;
   isDragged: boolean;
+  isClaimed: boolean;
   longPress: unknown;
 }
 
@@ -131,6 +132,7 @@ function onPointerDown(event: PointerEvent): void {
     last: start,
     hasMoved: false,
     isDragged: false,
+    isClaimed: false,
     longPress: environment.setTimeout(() => raise("longpress", target, begun.last), gestureRules.longPress),
   };
   touch = begun;
@@ -155,6 +157,13 @@ function onPointerMove({ pointerId, pageX, pageY }: PointerEvent): void {
   if (touch?.isDragged) raise("drag", target, place);
 }
 
+/** The present touch moves something: it is neither a tap nor a long press nor a swipe any more. */
+export function claimTouch(): void {
+  if (!touch) return;
+  touch.isClaimed = true;
+  environment.clearTimeout(touch.longPress);
+}
+
 function onPointerUp({ pointerId, pageX, pageY }: PointerEvent): void {
   if (touch?.pointer !== pointerId) return;
   touch.last = { pageX, pageY };
@@ -167,18 +176,18 @@ function onPointerCancel({ pointerId }: PointerEvent): void {
 
 function end(isCancelled: boolean): void {
   const ended = touch as Touch;
-  const { target, start, last } = ended;
+  const { target, start, last, isClaimed } = ended;
   touch = null;
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);
-  if (!isCancelled) {
+  if (!isCancelled && !isClaimed) {
     if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(ended);
     else isStopped = tap(target, last) || isStopped;
   }
   const isGone = !target.isConnected || !target.checkVisibility() || target.closest("[inert]") !== null;
-  lastEnd = { time: environment.now(), isSwallowed: isGone || (isStopped && !keepsOwnBehaviour(target)) };
+  lastEnd = { time: environment.now(), isSwallowed: isClaimed || isGone || (isStopped && !keepsOwnBehaviour(target)) };
 }
 
 /** Answers whether a listener stopped it. */

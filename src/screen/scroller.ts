@@ -4,6 +4,8 @@ import { Evented } from "#toolkit/events";
 import { prefersStillness } from "./animations";
 import type { ScreenElement } from "./element";
 import type { Gesture } from "./gestures";
+import { Glide } from "./glide";
+import type { MomentumSetting } from "./momentum";
 
 export type ScrollDirection = "vertical" | "horizontal" | "both";
 export interface ScrollPosition {
@@ -12,8 +14,9 @@ export interface ScrollPosition {
 }
 
 /**
- * The scrolled content of a component, moved by the browser's own scrolling. Raises "scroll" (scroller, x, y) for every
- * change of position, "scrollend", and "directionchange" (scroller, new, old).
+ * The scrolled content of a component, moved by the browser's own scrolling unless it has a momentum of its own. Raises
+ * "scroll" (scroller, x, y) for every change of position, "scrollstart" before the first one and "scrollend" at rest,
+ * and "directionchange" (scroller, new, old).
  */
 @published("Quovane.Scroller")
 export class Scroller extends options(Evented, {
@@ -21,12 +24,16 @@ export class Scroller extends options(Evented, {
   autoSwitchDirection: false,
   direction: "vertical" as ScrollDirection,
   disabled: false,
+  /** Lets the content coast and spring back in its own way. */
+  momentumEasing: null as MomentumSetting | null,
 }) {
   element!: ScreenElement;
   position: ScrollPosition = { x: 0, y: 0 };
   /** Where the content stood when the finger came down. */
   dragStartPosition: ScrollPosition = { x: 0, y: 0 };
-  private isMoving = false;
+  private isAnimated = false;
+  private isScrolling = false;
+  private glide: Glide | null = null;
 
   override construct(config: Record<string, unknown>): void {
     this.element = config.element as ScreenElement;
@@ -35,6 +42,7 @@ export class Scroller extends options(Evented, {
     dom.classList.add("x-scroll-container");
     for (const name of ["scroll", "scrollend"]) dom.addEventListener(name, this, { passive: true });
     this.own(() => {
+      this.glide?.destroy();
       for (const name of ["scroll", "scrollend"]) dom.removeEventListener(name, this);
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
@@ -54,30 +62,58 @@ export class Scroller extends options(Evented, {
     this.element.toggleCls("x-scroll-disabled", disabled);
   }
 
+  updateMomentumEasing(setting: MomentumSetting | null): void {
+    this.glide?.destroy();
+    this.glide = setting && new Glide(this, setting);
+  }
+
   onDragStart(gesture: Gesture): void {
     this.dragStartPosition = this.position;
-    if (!this.autoSwitchDirection || this.isMoving) return;
-    const isHorizontal = Math.abs(gesture.deltaX) > Math.abs(gesture.deltaY);
-    this.direction = isHorizontal ? "horizontal" : "vertical";
+    if (this.autoSwitchDirection && !this.isAnimated) {
+      const isHorizontal = Math.abs(gesture.deltaX) > Math.abs(gesture.deltaY);
+      this.direction = isHorizontal ? "horizontal" : "vertical";
+    }
+    this.glide?.startDrag(gesture);
   }
 
   /** Hears the browser's scrolling; positions that `scrollTo` announced itself are known already. */
   handleEvent({ type, target }: Event): void {
-    const { dom } = this.element;
-    if (target !== dom) return;
-    if (type === "scroll") {
-      this.moveTo({ x: dom.scrollLeft, y: dom.scrollTop });
-      return;
+    if (target !== this.element.dom) return;
+    if (type === "scroll") this.followContent();
+    else if (!this.glide?.isBusy) this.endScroll();
+  }
+
+  /** Takes over where the content stands now. */
+  followContent(): void {
+    const { scrollLeft, scrollTop } = this.element.dom;
+    const { x, y } = this.glide?.beyond ?? { x: 0, y: 0 };
+    this.moveTo({ x: scrollLeft + x, y: scrollTop + y });
+  }
+
+  private moveTo(position: ScrollPosition): void {
+    if (position.x === this.position.x && position.y === this.position.y) return;
+    if (!this.isScrolling) {
+      this.isScrolling = true;
+      this.fire("scrollstart", this, this.position.x, this.position.y);
     }
-    this.isMoving = false;
+    this.position = position;
+    this.fire("scroll", this, position.x, position.y);
+  }
+
+  endScroll(): void {
+    this.isAnimated = false;
+    if (!this.isScrolling) return;
+    this.isScrolling = false;
     this.fire("scrollend", this, this.position.x, this.position.y);
   }
 
-  private moveTo(position: ScrollPosition): boolean {
-    if (position.x === this.position.x && position.y === this.position.y) return false;
-    this.position = position;
-    this.fire("scroll", this, position.x, position.y);
-    return true;
+  /** Ends an animated move where it is; answers whether there was one. */
+  stopAnimation(): boolean {
+    const { isAnimated } = this;
+    const { scrollLeft: left, scrollTop: top } = this.element.dom;
+    if (isAnimated) this.element.dom.scrollTo({ left, top, behavior: "instant" });
+    this.isAnimated = false;
+    return isAnimated;
   }
 
   /** Scrolls there; a coordinate that is no number keeps the present one. Takes one record {x, y} as well. */
@@ -94,12 +130,16 @@ export class Scroller extends options(Evented, {
     };
     const { dom } = this.element;
     if (goal.x === this.position.x && goal.y === this.position.y) return this;
-    if (animation && !prefersStillness()) {
-      this.isMoving = true;
+    this.glide?.halt();
+    // Only what was pulled beyond an end goes back then, which the browser doesn't tell.
+    const isThere = dom.scrollLeft === goal.x && dom.scrollTop === goal.y;
+    if (animation && !isThere && !prefersStillness()) {
+      this.isAnimated = true;
       dom.scrollTo({ left: goal.x, top: goal.y, behavior: "smooth" });
     } else {
       this.moveTo(goal);
       dom.scrollTo({ left: goal.x, top: goal.y, behavior: "instant" });
+      if (isThere) this.endScroll();
     }
     return this;
   }
@@ -111,9 +151,11 @@ export class Scroller extends options(Evented, {
   /** The content can't be scrolled further than this. */
   getMaxPosition(): ScrollPosition {
     const { dom } = this.element;
+    // Content pulled beyond its beginning reaches further by as much.
+    const { x, y } = this.glide?.beyond ?? { x: 0, y: 0 };
     return {
-      x: Math.max(0, dom.scrollWidth - dom.clientWidth),
-      y: Math.max(0, dom.scrollHeight - dom.clientHeight),
+      x: Math.max(0, dom.scrollWidth - dom.clientWidth + Math.min(0, x)),
+      y: Math.max(0, dom.scrollHeight - dom.clientHeight + Math.min(0, y)),
     };
   }
 
@@ -134,7 +176,8 @@ const directions: readonly ScrollDirection[] = ["vertical", "horizontal", "both"
 const directionClass = (direction: ScrollDirection) => `x-scroll-${direction}`;
 
 function within(given: unknown, present: number, greatest: number): number {
-  return typeof given === "number" && !Number.isNaN(given) ? Math.max(0, Math.min(given, greatest)) : present;
+  const wanted = typeof given === "number" && !Number.isNaN(given) ? given : present;
+  return Math.max(0, Math.min(wanted, greatest));
 }
 
 export type Scrollable = Scroller | ScrollDirection | boolean | Record<string, unknown> | null;

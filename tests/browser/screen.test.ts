@@ -205,6 +205,44 @@ test("a scroller may follow each drag's larger movement", async () => {
   expect(await page.evaluate("steps")).toEqual([["horizontal", "vertical"]]);
 });
 
+test("a scroller with a momentum coasts after a fling until it is touched, and springs back from beyond its top", async () => {
+  await page.evaluate(() => {
+    const { Quovane, viewport, steps } = globalThis as Script;
+    const html = '<div style="height: 100000px"></div>';
+    const size = { top: 0, left: 0, width: 300, height: 400, zIndex: 5 };
+    const box = new Quovane.Component({ html, ...size, scrollable: { momentumEasing: { y: { minVelocity: 2 } } } });
+    viewport.add(box);
+    const { scrollable } = box;
+    const positions: number[] = [];
+    for (const name of ["scrollstart", "scrollend"]) scrollable.on(name, () => steps.push(name));
+    scrollable.on("scroll", (_: Script, _x: number, y: number) => positions.push(y));
+    box.element.on("tap", () => steps.push("tap"));
+    Object.assign(globalThis, { scrollable, positions });
+  });
+  const y = () => page.evaluate<number>("scrollable.position.y");
+  const steps = () => page.evaluate("steps.splice(0)");
+  const ended = () =>
+    expect
+      .poll(() => page.evaluate("steps"))
+      .toEqual(["scrollstart", "scrollend"])
+      .then(steps);
+
+  await drag(page, [150, 300], [150, 280], [150, 240], [150, 200]);
+  await expect.poll(y).toBeGreaterThan(120);
+  await drag(page, [150, 200]);
+  const stopped = await y();
+  await page.waitForTimeout(100);
+  expect([await y(), await steps()]).toEqual([stopped, ["scrollstart", "scrollend"]]);
+  await drag(page, [150, 200]);
+  expect(await steps()).toEqual(["tap"]);
+
+  await page.evaluate("scrollable.scrollTo(0, 0)");
+  await ended();
+  await drag(page, [150, 100], [150, 120], [150, 200], [150, 300]);
+  await ended();
+  expect(await page.evaluate("[Math.min(...positions) < -80, scrollable.position.y]")).toEqual([true, 0]);
+});
+
 test("the page moves up by what the soft keyboard covers of the focused input", async () => {
   const steps = await observe(({ Quovane, viewport }, log) => {
     const input = new Quovane.Component({ left: 0, top: 500, height: 40 });

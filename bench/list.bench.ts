@@ -2,11 +2,17 @@ import { join } from "node:path";
 import { chromium } from "playwright-core";
 import { expect, test } from "vitest";
 import { findBrowser, root } from "../scripts/install.js";
-import type { Way } from "./list/page";
+import type { Bench, Way } from "./list/page";
 
 const ways: readonly Way[] = ["by hand", "the list", "by a library"];
 const rounds = 5;
 const flings = 3;
+
+/** In milliseconds: the work of each frame, and all that the page did meanwhile, also between frames. */
+interface Measured {
+  readonly frames: number[];
+  readonly wholes: number[];
+}
 
 test("scrolling a list of 10,000 records on a processor six times slower", async () => {
   const browser = await chromium.launch({ executablePath: findBrowser() });
@@ -20,40 +26,45 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
   }
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: 6 });
+  await session.send("Performance.enable");
+  const readWork = async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0) * 1000;
+  };
+  const bench = await page.evaluateHandle(() => (globalThis as unknown as { bench: Bench }).bench);
 
   // The ways take turns, so that whatever else the machine does meets them alike. The first turn, in which the browser
   // reads the images and compiles the scripts, doesn't count.
-  const work = new Map<Way, number[]>(ways.map((way) => [way, []]));
+  const work = new Map<Way, Measured>(ways.map((way) => [way, { frames: [], wholes: [] }]));
   for (let round = 0; round <= rounds; round++) {
     for (const way of ways) {
-      const measured = await page.evaluate(
-        ([way, flings]) => (globalThis as unknown as { run(...args: unknown[]): Promise<number[]> }).run(way, flings),
-        [way, flings] as const,
-      );
-      if (round > 0) work.get(way)?.push(...measured);
+      await bench.evaluate((bench, way) => bench.show(way), way);
+      const before = await readWork();
+      const frames = await bench.evaluate((bench, flings) => bench.scroll(flings), flings);
+      const whole = (await readWork()) - before;
+      if (round === 0) continue;
+      work.get(way)?.frames.push(...frames);
+      work.get(way)?.wholes.push(whole / frames.length);
     }
   }
   await browser.close();
 
-  for (const measured of work.values()) measured.sort((a, b) => a - b);
-  const plain = usual(work.get("by hand") as number[]);
-  for (const way of ways) {
-    const measured = work.get(way) as number[];
-    const quick = measured.filter((duration) => duration < 8).length / measured.length;
+  const plain = at(work.get("by hand")?.wholes ?? [], 0.5);
+  for (const [way, { frames, wholes }] of work) {
+    const quick = frames.filter((duration) => duration < 8).length / frames.length;
+    const whole = at(wholes, 0.5);
     console.log(
-      `${way.padEnd(13)} ${usual(measured).toFixed(2)} ms a frame, ${at(measured, 0.95).toFixed(2)} ms at 95%, ` +
-        `${(quick * 100).toFixed(1)}% under 8 ms; ${(usual(measured) / plain).toFixed(2)} times the rows written by hand`,
+      `${way.padEnd(13)} ${at(frames, 0.5).toFixed(2)} ms a frame, ${at(frames, 0.95).toFixed(2)} ms at 95%, ` +
+        `${(quick * 100).toFixed(1)}% under 8 ms; with the work between frames ${whole.toFixed(2)} ms, ` +
+        `${(whole / plain).toFixed(2)} times the rows written by hand`,
     );
-    expect(measured.length).toBeGreaterThan(100);
+    expect(frames.length).toBeGreaterThan(100);
   }
 });
 
-/** The mean without the slowest frames, in which the machine did something else. */
-const usual = (sorted: readonly number[]) => {
-  const counted = sorted.slice(0, Math.floor(sorted.length * 0.95));
-  return counted.reduce((sum, duration) => sum + duration, 0) / counted.length;
-};
-const at = (sorted: readonly number[], share: number) => sorted[Math.floor(sorted.length * share)] as number;
+/** The duration that a share of all stays under. */
+const at = (durations: readonly number[], share: number) =>
+  [...durations].sort((a, b) => a - b)[Math.floor(durations.length * share)] as number;
 
 /** The page's script and styles, made as the client's are. */
 async function buildPage(): Promise<{ name: string; text: string }[]> {

@@ -18,6 +18,8 @@ export class TestClock {
     clearTimeout: (timer) => this.remove(timer),
     requestFrame: (work) => this.add(() => work(this.time), 16),
     cancelFrame: (timer) => this.remove(timer),
+    requestIdle: (work) => this.add(work, 0),
+    cancelIdle: (timer) => this.remove(timer),
   };
 
   /** How many timers still wait: none should when their owners are gone. */

@@ -33,13 +33,19 @@ const ways = {
 };
 export type Way = keyof typeof ways;
 
-/** Shows the records in one of the ways and scrolls through them. */
-async function run(way: Way, flings: number): Promise<Frames> {
+let scroller: HTMLElement;
+
+/** Shows the records in one of the ways. */
+async function show(way: Way): Promise<void> {
   document.body.replaceChildren();
-  const scroller = ways[way](document.body, records);
+  scroller = ways[way](document.body, records);
   await new Promise((resolve) => setTimeout(resolve, 300));
-  await measureScrolling(scroller, 1);
-  return measureScrolling(scroller, flings);
+  await scroll(1);
 }
 
-Object.assign(globalThis, { run });
+/** Scrolls on through the records. */
+const scroll = (flings: number): Promise<Frames> => measureScrolling(scroller, flings);
+
+const bench = { show, scroll };
+export type Bench = typeof bench;
+Object.assign(globalThis, { bench });

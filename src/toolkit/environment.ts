@@ -14,6 +14,9 @@ export interface Environment {
   clearTimeout(timer: unknown): void;
   requestFrame(work: (time: number) => void): unknown;
   cancelFrame(frame: unknown): void;
+  /** Runs work between frames, when nothing else waits. */
+  requestIdle(work: () => void): unknown;
+  cancelIdle(idle: unknown): void;
   /** Fills the list with random bytes. */
   randomBytes(bytes: Uint8Array): Uint8Array;
   /** The language that the browser prefers, such as "en-GB". */
@@ -49,6 +52,9 @@ type Globals = {
   open?: (address: string, target: string, features: string) => unknown;
   requestAnimationFrame?: (work: (time: number) => void) => number;
   cancelAnimationFrame?: (frame: number) => void;
+  /** Missing on iOS. */
+  requestIdleCallback?: (work: () => void) => number;
+  cancelIdleCallback?: (idle: number) => void;
   reportError?: (error: unknown) => void;
   QVHost?: { call: HostCall };
   /** Set before the client's script is loaded, it replaces parts of the environment from the start. */
@@ -62,6 +68,8 @@ const platform: Environment = {
   clearTimeout: (timer) => clearTimeout(timer as number),
   requestFrame: (work) => globals.requestAnimationFrame?.(work) ?? setTimeout(() => work(performance.now()), 16),
   cancelFrame: (frame) => (globals.cancelAnimationFrame ?? clearTimeout)(frame as number),
+  requestIdle: (work) => globals.requestIdleCallback?.(work) ?? setTimeout(work),
+  cancelIdle: (idle) => (globals.cancelIdleCallback ?? clearTimeout)(idle as number),
   randomBytes: (bytes) => crypto.getRandomValues(bytes as Uint8Array<ArrayBuffer>),
   get locale() {
     return globals.navigator?.language ?? "en-GB";

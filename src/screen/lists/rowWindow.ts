@@ -1,3 +1,4 @@
+import { environment } from "#toolkit/environment";
 import { Heights } from "./heights";
 
 /** What a window needs of a row, such as a component. */
@@ -20,7 +21,7 @@ interface Slot<R> {
 
 /**
  * Shows those of many rows that are near the part in view. Rows are made once and filled again for other records. It
- * learns their heights from the browser after each layout, so no layout is ever forced by reading.
+ * learns their heights from the browser after each layout.
  */
 export class RowWindow<R extends WindowRow> {
   private readonly heights = new Heights(64);
@@ -31,6 +32,7 @@ export class RowWindow<R extends WindowRow> {
   private total = -1;
   private viewTop = 0;
   private viewHeight = 0;
+  private idle: unknown = null;
 
   /** `host` holds the rows; rows are not windowed where `isWhole` is set, but stand one below the other. */
   constructor(
@@ -96,31 +98,65 @@ export class RowWindow<R extends WindowRow> {
 
   destroy(): void {
     this.sizes.disconnect();
+    if (this.idle !== null) environment.cancelIdle(this.idle);
   }
 
   private inOrder(): Slot<R>[] {
     return [...this.byIndex.values()].sort((a, b) => a.index - b.index);
   }
 
-  private show(): void {
-    const { count } = this.heights;
-    const isWhole = this.isWhole();
-    // Half a screen beyond each edge is ready before a finger gets there.
-    const margin = Math.max(this.viewHeight / 2, 200);
-    const first = isWhole ? 0 : this.heights.indexAt(this.viewTop - margin);
-    const last = isWhole ? count - 1 : this.heights.indexAt(this.viewTop + this.viewHeight + margin);
-    let spare = 0;
-    for (let index = first; index <= last && index < count; index++) {
-      if (this.byIndex.has(index)) continue;
-      while (spare < this.slots.length && this.isNeeded(this.slots[spare], first, last)) spare++;
-      this.fill(this.slots[spare] ?? this.addSlot(), index);
-    }
-    this.place();
-    if (isWhole) this.tidy();
+  /** Half a screen beyond each edge is ready before a finger gets there. */
+  private get reserve(): number {
+    return Math.max(this.viewHeight / 2, 200);
   }
 
-  private isNeeded(slot: Slot<R> | undefined, first: number, last: number): boolean {
-    return slot !== undefined && slot.index >= first && slot.index <= last;
+  /** The first and the last row up to a distance beyond the edges of the view. */
+  private rangeWithin(distance: number): readonly [first: number, last: number] {
+    const last = this.heights.count - 1;
+    if (this.isWhole()) return [0, last];
+    const { viewTop, viewHeight, heights } = this;
+    return [heights.indexAt(viewTop - distance), Math.min(heights.indexAt(viewTop + viewHeight + distance), last)];
+  }
+
+  /** Fills the rows that may be seen in the next frames at once, and leaves the others to the time between frames. */
+  private show(): void {
+    const [first, last] = this.rangeWithin(this.reserve / 2);
+    for (let index = first; index <= last; index++) if (!this.byIndex.has(index)) this.fill(this.spareSlot(), index);
+    this.place();
+    if (this.isWhole()) this.tidy();
+    else this.prepareLater();
+  }
+
+  private prepareLater(): void {
+    if (this.idle === null && this.nextInReserve() >= 0) this.idle = environment.requestIdle(() => this.prepare());
+  }
+
+  /** Fills the next row of the reserve and has it laid out, so that the coming frame only paints it. */
+  private prepare(): void {
+    this.idle = null;
+    const index = this.nextInReserve();
+    if (index < 0) return;
+    const slot = this.spareSlot();
+    this.fill(slot, index);
+    this.place();
+    slot.row.element.dom.getBoundingClientRect();
+    this.prepareLater();
+  }
+
+  /** The row nearest to the view that the reserve still lacks, or -1. */
+  private nextInReserve(): number {
+    const [first, last] = this.rangeWithin(this.reserve);
+    let [above, below] = this.rangeWithin(0);
+    while (this.byIndex.has(below)) below++;
+    if (below <= last) return below;
+    while (this.byIndex.has(above)) above--;
+    return above >= first ? above : -1;
+  }
+
+  /** A row that is neither in view nor in reserve. */
+  private spareSlot(): Slot<R> {
+    const [first, last] = this.rangeWithin(this.reserve);
+    return this.slots.find(({ index }) => index < first || index > last) ?? this.addSlot();
   }
 
   private addSlot(): Slot<R> {

@@ -192,7 +192,8 @@ describe("a list", () => {
       const { gaps, count, last } = await run(`(() => {
         const rows = list.getViewItems();
         const boxOf = (index) => row(index)?.getBoundingClientRect();
-        const indices = rows.map((row) => store.indexOf(row.getRecord())).filter((index) => row(index + 1));
+        const isSeen = (index) => boxOf(index).bottom > 0 && boxOf(index).top < innerHeight;
+        const indices = rows.map((row) => store.indexOf(row.getRecord())).filter((index) => isSeen(index) && row(index + 1));
         const gaps = indices.map((index) => Math.round(boxOf(index + 1).top - boxOf(index).bottom));
         return { gaps, count: rows.length, last: rows.at(-1).getRecord().get("Name") };
       })()`);

@@ -54,8 +54,8 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
     const quick = frames.filter((duration) => duration < 8).length / frames.length;
     const whole = at(wholes, 0.5);
     console.log(
-      `${way.padEnd(13)} ${at(frames, 0.5).toFixed(2)} ms a frame, ${at(frames, 0.95).toFixed(2)} ms at 95%, ` +
-        `${(quick * 100).toFixed(1)}% under 8 ms; with the work between frames ${whole.toFixed(2)} ms, ` +
+      `${way.padEnd(13)} ${(quick * 100).toFixed(1)}% of frames under 8 ms, 95% under ${at(frames, 0.95).toFixed(1)} ms; ` +
+        `${whole.toFixed(2)} ms of work for each frame, also between frames, ` +
         `${(whole / plain).toFixed(2)} times the rows written by hand`,
     );
     expect(frames.length).toBeGreaterThan(100);

@@ -1,7 +1,7 @@
 import { type Exception, SqlException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { Cancellable } from "#core/operations/cancellable";
-import { findText, text } from "#core/texts/texts";
+import { type TextKey, text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { LogDestination, LogSeverityLevel } from "#core/vocabulary/enums";
 import { type Answers, run } from "#toolkit/answer";
@@ -160,8 +160,8 @@ export class DBExecutor extends mix(Base, Cancellable) {
   }
 
   private getException(error: EngineError): Exception {
-    const key = DBExecutor.ErrorsProvider.getErrorsCollection().get(error.code);
-    const kind = (key && findText(key)) ?? text("Sys.Exception.SqlProxyException.GeneralMessage");
+    const key = DBExecutor.ErrorsProvider.getErrorsCollection().get(error.code) as TextKey | undefined;
+    const kind = (key && text(key)) || text("Sys.Exception.SqlProxyException.GeneralMessage");
     return SqlException.create({
       message: `${kind}: ${error.message}`,
       sqlText: this.failedSqls,

@@ -20,7 +20,7 @@ const { CreatedBy, CreatedOn, ModifiedBy, ModifiedOn } = SystemColumnName;
  * Reads and writes records in the local database. Each operation is one transaction: a record, its stamps and its entry in
  * the change log are written together or not at all.
  */
-@published("Quovane.SqlProxy", { type: Proxies.SQLite })
+@published("Quovane.SqlProxy", { also: ["proxy.qvsql"], type: Proxies.SQLite })
 export class SqlProxy extends OfflineReader {
   /** Who writes, and when: all records of an operation are stamped alike. */
   private writer: unknown;

@@ -96,3 +96,25 @@ describe("a record, its detail and their entries in the change log are there tog
     expect([rowsOf("a"), rowsOf("b")]).toEqual([all, none]);
   });
 });
+
+test("before the first synchronization the system's own tables are read without those of the server's models", async () => {
+  const fresh = testDevice();
+  const use = async (Quovane: any) => {
+    await Quovane.ApplicationStructureInitializer.initSystemTables(Quovane.SystemModels);
+    const failed: string[] = [];
+    for (const model of Quovane.SystemModels) {
+      const queryConfig = new Quovane.QueryConfig({ modelName: model.getName(), columns: model.getColumnNames() });
+      const store = new Quovane.store.BaseStore({ model, proxy: "qvsql" });
+      const isRead = await new Promise((done) => {
+        store.loadPage(1, {
+          queryConfig,
+          callback: (_records: unknown, _operation: unknown, isRead: boolean) => done(isRead),
+        });
+      });
+      if (!isRead) failed.push(model.getName());
+    }
+    return failed;
+  };
+  expect(await callClient(await startClient(fresh), use)).toEqual([]);
+  fresh.remove();
+});

@@ -111,9 +111,9 @@ export class SelectBuilder extends Base {
    */
   private getJoinedModel(modelName: string | null | undefined): BaseModelClass | undefined {
     const lookup = modelName ? (modelUtils.getClass(modelName) as BaseModelClass | undefined) : undefined;
-    const isSystemRead = this.model.IsSystem && currentUserInfo.getCurrentRevision() === null;
-    const hasTable = !isSystemRead || (lookup && (root.SystemModels as unknown[] | undefined)?.includes(lookup));
-    return hasTable ? lookup : undefined;
+    const isSystem = (model: BaseModelClass) => (root.SystemModels as unknown[] | undefined)?.includes(model);
+    const isSystemRead = isSystem(this.model) && currentUserInfo.getCurrentRevision() === null;
+    return !isSystemRead || (lookup && isSystem(lookup)) ? lookup : undefined;
   }
 
   /** The identifiers of all records on the way of a lookup path. */

@@ -23,7 +23,3 @@ export class Delay {
     this.timer = null;
   }
 }
-
-export function sleep(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => environment.setTimeout(resolve, milliseconds));
-}

@@ -3,16 +3,9 @@
  * clock were ever changed.
  */
 export function toWallClock(date: Date): Date {
-  const [hours, minutes, seconds] = [date.getHours(), date.getMinutes(), date.getSeconds()];
-  return wallClock(
-    date.getFullYear(),
-    date.getMonth(),
-    date.getDate(),
-    hours,
-    minutes,
-    seconds,
-    date.getMilliseconds(),
-  );
+  const wall = wallClock(date.getFullYear(), date.getMonth(), date.getDate());
+  wall.setUTCHours(date.getHours(), date.getMinutes(), date.getSeconds(), date.getMilliseconds());
+  return wall;
 }
 
 /** The moment at which clocks here show that time; where they skip it, the time after the change. */

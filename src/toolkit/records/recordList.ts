@@ -179,17 +179,11 @@ export class RecordList
       return caseSensitive ? text : text.toLowerCase();
     };
     const wanted = textOf(value);
-    return this.findBy((record) => {
+    return this.records.findIndex((record, index) => {
+      if (index < start) return false;
       const text = textOf(record.get(column));
       return exact ? text === wanted : anywhere ? text.includes(wanted) : text.startsWith(wanted);
-    }, start);
-  }
-
-  private findBy(test: (record: RecordModel) => boolean, start: number): number {
-    for (let index = start; index < this.records.length; index++) {
-      if (test(this.records[index] as RecordModel)) return index;
-    }
-    return -1;
+    });
   }
 
   findRecord(...search: Parameters<RecordList["find"]>): RecordModel | null {

@@ -1,10 +1,10 @@
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { findBrowser, installBrowser, installPackages, root } from "./install.js";
+import { installBrowser, installPackages, root } from "./install.js";
 
 /** `npm run bench` measures everything; `npm run bench -- list` only the files whose names contain "list". */
 installPackages();
-if (!findBrowser()) installBrowser();
+installBrowser();
 const program = join(root, "node_modules", ".bin", "vitest");
 const args = ["run", ...process.argv.slice(2), "--project", "bench", "--reporter=dot", "--disable-console-intercept"];
 const run = spawnSync(program, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });

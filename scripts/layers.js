@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve, sep } from "node:path";
 import { fileURLToPath } from "node:url";
+import { root as project } from "./install.js";
 import { rooms } from "./rooms.js";
 
 /** `import … from "…"`, `export … from "…"` and `import "…"`, also over several lines. */
@@ -77,6 +78,7 @@ function roomOf(source, file) {
   const [room = "", ...rest] = relative(source, file).split(sep);
   return rest.length > 0 || room === ".." ? room : (rooms.at(-1) ?? "");
 }
+
 /** @param {Map<string, string[]>} imports */
 function findCircles(imports) {
   /** @type {string[][]} */
@@ -102,7 +104,7 @@ function findCircles(imports) {
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const mistakes = checkLayers(fileURLToPath(new URL("..", import.meta.url)));
+  const mistakes = checkLayers(project);
   for (const mistake of mistakes) console.error(mistake);
   process.exitCode = mistakes.length > 0 ? 1 : 0;
 }

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { findBrowser, installBrowser, installPackages, root } from "./install.js";
+import { installBrowser, installPackages, root } from "./install.js";
 
 const steps = {
   types: { says: "types", command: "tsc", args: [] },
@@ -24,7 +24,7 @@ const failed = [];
 let passed = 0;
 for (const [name, { says, command, args }] of Object.entries(steps)) {
   if (wanted.length > 0 && !wanted.includes(name)) continue;
-  if (name === "browser" && !findBrowser()) installBrowser();
+  if (name === "browser") installBrowser();
   console.log(`\n== ${says}`);
   const program = command ? join(root, "node_modules", ".bin", command) : process.execPath;
   const run = spawnSync(program, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });

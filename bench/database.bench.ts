@@ -8,6 +8,7 @@ import { openDatabase } from "../dev/host/services/database";
 import { buildScript } from "../scripts/build.js";
 import { declare, descriptions } from "../tests/offlineStory";
 import { testDevice } from "../tests/scriptContext";
+import { median } from "./quantiles";
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
 type Client = any;
@@ -51,8 +52,6 @@ afterAll(() => {
   bare.close();
   device.remove();
 });
-
-const median = (values: number[]) => [...values].sort((a, b) => a - b)[values.length >> 1] as number;
 
 setFlagsFromString("--expose-gc");
 const collectGarbage = vm.runInNewContext("gc") as () => void;

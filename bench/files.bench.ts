@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { test } from "vitest";
 import { Phone } from "../tests/browser/phone";
+import { median } from "./quantiles";
 
 const content = Buffer.alloc(10 * 1024 * 1024, "0123456789abcdef");
 const rounds = 5;
@@ -86,5 +87,3 @@ test("moving 10 MB through a file", async () => {
   server.close();
   rmSync(folder, { recursive: true });
 });
-
-const median = (list: number[]) => list.sort((a, b) => a - b)[list.length >> 1] as number;

@@ -3,6 +3,7 @@ import { chromium } from "playwright-core";
 import { expect, test } from "vitest";
 import { findBrowser, root } from "../scripts/install.js";
 import type { Bench, Way } from "./list/page";
+import { median, quantile } from "./quantiles";
 
 const ways: readonly Way[] = ["by hand", "the list", "by a library"];
 const rounds = 5;
@@ -49,22 +50,18 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
   }
   await browser.close();
 
-  const plain = at(work.get("by hand")?.wholes ?? [], 0.5);
+  const plain = median(work.get("by hand")?.wholes ?? []);
   for (const [way, { frames, wholes }] of work) {
     const quick = frames.filter((duration) => duration < 8).length / frames.length;
-    const whole = at(wholes, 0.5);
+    const whole = median(wholes);
     console.log(
-      `${way.padEnd(13)} ${(quick * 100).toFixed(1)}% of frames under 8 ms, 95% under ${at(frames, 0.95).toFixed(1)} ms; ` +
+      `${way.padEnd(13)} ${(quick * 100).toFixed(1)}% of frames under 8 ms, 95% under ${quantile(frames, 0.95).toFixed(1)} ms; ` +
         `${whole.toFixed(2)} ms of work for each frame, also between frames, ` +
         `${(whole / plain).toFixed(2)} times the rows written by hand`,
     );
     expect(frames.length).toBeGreaterThan(100);
   }
 });
-
-/** The duration that a share of all stays under. */
-const at = (durations: readonly number[], share: number) =>
-  [...durations].sort((a, b) => a - b)[Math.floor(durations.length * share)] as number;
 
 /** The page's script and styles, made as the client's are. */
 async function buildPage(): Promise<{ name: string; text: string }[]> {

@@ -26,7 +26,7 @@ function model(name: string, columns: Columns, primaryDisplayColumnName = "Name"
   });
 }
 
-/** Models as the server describes them, for the tests of this room. */
+/** Models as the server describes them, for the tests of the database. */
 export function defineBusinessModels() {
   return {
     Account: model("Account", { Name: "string", Code: "string", PrimaryContact: ">Contact" }),

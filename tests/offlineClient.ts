@@ -2,7 +2,7 @@ import type { Device } from "../dev/host/device";
 import { declare, descriptions } from "./offlineStory";
 import { ScriptContext } from "./scriptContext";
 
-/** Starts the client on a device, as a page does, with the models of the story. */
+/** Starts the client on a device, as a page does. */
 export async function startClient(device: Device): Promise<ScriptContext> {
   const client = await ScriptContext.start(device);
   await client.run(`new Promise((ready) => {
@@ -19,6 +19,7 @@ export async function callClient(client: ScriptContext, use: unknown, ...args: u
   return answer === undefined ? undefined : JSON.parse(JSON.stringify(answer));
 }
 
+/** Starts it with the models of the story, whose tables the device has already. */
 export async function startWithModels(device: Device): Promise<ScriptContext> {
   const client = await startClient(device);
   await callClient(client, declare, descriptions);

@@ -1,5 +1,4 @@
 import { combinePath } from "#core/addresses/serverAddress";
-import { createExceptionByError } from "#core/failures/exceptions";
 import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
@@ -160,7 +159,7 @@ export class AppDirectoryStructure extends Base {
       if (!exists)
         return [await promised<SchemasPaths | null>((config) => this.readSchemasPathsFile({ revision, ...config }))];
       const text = await read(this.getChecksumInfoFilePath(revision));
-      return [this.pathsFromChecksums(revision, parse(text))];
+      return [this.pathsFromChecksums(revision, JSON.parse(text))];
     });
   }
 
@@ -175,11 +174,3 @@ export class AppDirectoryStructure extends Base {
 }
 
 const read = (name: string) => promised<string>((answers) => File.readToEnd({ name, ...answers }));
-
-function parse(text: string): ChecksumInfo {
-  try {
-    return JSON.parse(text);
-  } catch (error) {
-    throw createExceptionByError(error as Error);
-  }
-}

@@ -1,5 +1,3 @@
-import type { Exception } from "#core/failures/exception";
-import { createExceptionByError } from "#core/failures/exceptions";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { File } from "#device/files/file";
 import { type Answers, answer, endSilently, promised } from "#toolkit/answer";
@@ -94,10 +92,5 @@ export class MetadataManagerFactory extends Base {
 
 /** Reads a file of JSON; one that holds something else counts as unreadable. */
 async function readJson<T>(name: string): Promise<T> {
-  const text = await promised<string>((answers) => File.readToEnd({ name, ...answers }));
-  try {
-    return JSON.parse(text) as T;
-  } catch (error) {
-    throw createExceptionByError(error as Error) satisfies Exception;
-  }
+  return JSON.parse(await promised<string>((answers) => File.readToEnd({ name, ...answers })));
 }

@@ -7,10 +7,11 @@ import type { ModelRecord } from "#data/models/modelRecord";
 import { modelUtils } from "#data/models/modelUtils";
 import { DataList } from "#screen/lists/dataList";
 import { declareOptions, options } from "#toolkit/classes/options";
+import { isEmpty } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
 import { encodeHtml } from "#toolkit/text/html";
 import { images } from "./images";
-import { isEmptyValue, type RowData } from "./rowTemplate";
+import type { RowData } from "./rowTemplate";
 
 export interface ConversionConfig {
   /** Values by column. */
@@ -63,7 +64,7 @@ export class RowDataList extends options(DataList, {
         else if (moments.includes(type)) value = this.convertDateTimeColumnData(value, type as ColumnType);
         else if (type === ColumnTypes.bool || type === ColumnTypes.decimal) value = getModelTypedValue(type, value);
       }
-      if (isEmptyValue(value)) value = "";
+      if (isEmpty(value)) value = "";
       result[prefix + name] = htmlEncode && typeof value === "string" ? encodeHtml(value) : value;
     }
     this.entered.pop();

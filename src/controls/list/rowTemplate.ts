@@ -2,6 +2,7 @@ import { isLocalUrl } from "#core/addresses/serverAddress";
 import { isValidGuid } from "#core/values/guid";
 import type { Content, Part } from "#screen/lists/content";
 import { icon } from "#screen/look/icons";
+import { isEmpty } from "#toolkit/objects";
 import { decodeHtml } from "#toolkit/text/html";
 import { images } from "./images";
 
@@ -61,7 +62,7 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
       if (!isValidGuid(data[this.imagePrimaryColumn ?? ""] as string)) return this.getDefaultImage();
       return imageOf("x-icon", isLocalUrl(String(address)) ? address : null);
     }
-    return isEmptyValue(address) ? this.getDefaultImage() : imageOf("x-icon", address);
+    return isEmpty(address) ? this.getDefaultImage() : imageOf("x-icon", address);
   },
 
   getDefaultImage() {
@@ -81,7 +82,7 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
     const parts: Part[] = [];
     for (const column of this.subtitleColumns) {
       const value = entryValue(column, data);
-      if (isEmptyValue(value)) continue;
+      if (isEmpty(value)) continue;
       if (parts.length > 0) parts.push({ cls: "qv-list-subtitle-separator", html: this.subtitleSeparator });
       parts.push({ cls: "qv-list-subtitle-column", html: String(value) });
     }
@@ -103,7 +104,7 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
     const parts: Part[] = [];
     for (const column of this.groupColumns) {
       const value = entryValue(column, data);
-      if (isEmptyValue(value)) continue;
+      if (isEmpty(value)) continue;
       const { label = "", isMultiline = false } = typeof column === "object" ? column : {};
       parts.push({
         cls: isMultiline ? "qv-list-column qv-multi-line" : "qv-list-column",
@@ -143,7 +144,7 @@ function iconOf({ iconCls, iconStyle, iconContent }: RowData): Part {
 
 function imageOf(cls: string, address: unknown): Part {
   const html = personMarkup();
-  if (isEmptyValue(address)) return { cls, html };
+  if (isEmpty(address)) return { cls, html };
   const url = images().formatUrlForBackgroundImage(decodeHtml(String(address)));
   return { cls, html, style: images().getImageStyleByUrl(url) };
 }
@@ -153,9 +154,4 @@ function entryValue(column: ColumnConfig, data: RowData): unknown {
   if (typeof column === "function") return column(data);
   if (column.convertFunction) return column.convertFunction(data);
   return column.name === undefined ? undefined : data[column.name];
-}
-
-/** Missing, null, an empty text or an empty list; 0 and false are values. */
-export function isEmptyValue(value: unknown): boolean {
-  return value === null || value === undefined || value === "" || (Array.isArray(value) && value.length === 0);
 }

@@ -4,22 +4,17 @@ import { NativeSystemFeature, ResponseStatusCodes, WebRequestTimeouts } from "#c
 import { ajax, type WebResponse } from "#device/facades/webRequests";
 import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
+import { succeed } from "./fixedAnswers";
 
 const probe = "0/Mobile/Services/MobileCodeService.ashx";
 
-/** Answers at once with what holds for a browser. */
-const fixed =
-  (...values: unknown[]) =>
-  ({ success, scope }: Answers<unknown[]>) =>
-    run(success, scope, values);
-
 define("Quovane.nativeApi.WebKitApplicationInfoManager", {
   singleton: true,
-  getIsActive: fixed(true),
-  getVersion: fixed("7.x"),
-  getSystemFeatures: fixed({ [NativeSystemFeature.Telephony]: true }),
-  getApplicationProperties: fixed({ RootAppDirectory: "Pellium700" }),
-  getCarrierCountryCode: fixed(),
+  getIsActive: succeed(true),
+  getVersion: succeed("7.x"),
+  getSystemFeatures: succeed({ [NativeSystemFeature.Telephony]: true }),
+  getApplicationProperties: succeed({ RootAppDirectory: "Pellium700" }),
+  getCarrierCountryCode: succeed(),
 
   /** A server of ours answers the probe with nothing at all; anything else is another server. */
   validateUrl({ url, success, failure, scope }: { url: string } & Answers<[string]>) {

@@ -2,18 +2,9 @@ import { ConnectionTypes, NetworkConnectionType } from "#core/vocabulary/enums";
 import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
 import { environment } from "#toolkit/environment";
+import { succeed, tell } from "./fixedAnswers";
 
 const nothing = () => {};
-
-/** Answers `success`, or `callback`, at once with these values. */
-const succeed =
-  (...values: unknown[]) =>
-  ({ success, scope }: Answers<unknown[]> = {}) =>
-    run(success, scope, values);
-const tell =
-  (...values: unknown[]) =>
-  ({ callback, scope }: Answers<unknown[]> = {}) =>
-    run(callback, scope, values);
 
 function log({ message, description }: { message: string; description: string }): void {
   // biome-ignore lint/suspicious/noConsole: this is the browser's log

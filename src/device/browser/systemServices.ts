@@ -1,6 +1,6 @@
 import { ConnectionTypes, NetworkConnectionType } from "#core/vocabulary/enums";
 import { type Answers, run } from "#toolkit/answer";
-import { define } from "#toolkit/classes/define";
+import { type Definition, define } from "#toolkit/classes/define";
 import { environment } from "#toolkit/environment";
 import { succeed, tell } from "./fixedAnswers";
 
@@ -12,7 +12,7 @@ function log({ message, description }: { message: string; description: string })
 }
 
 /** What a browser does in place of the phone's services: next to nothing. */
-const managers: Record<string, Record<string, (...args: never[]) => unknown>> = {
+const managers: Record<string, Definition> = {
   "Quovane.WebKitStatusBarManager": { styleDefault: nothing, styleLightContent: nothing, show: nothing, hide: nothing },
   "Quovane.WebKitBackgroundModeManager": { start: nothing, stop: nothing },
   "Quovane.WebKitLocalNotificationManager": {
@@ -35,15 +35,11 @@ const managers: Record<string, Record<string, (...args: never[]) => unknown>> = 
     clearApplicationData: async () => undefined,
   },
   "Quovane.nativeApi.WebKitConnectionManager": {
+    also: "Quovane.WebKitConnectionManager",
     isOnline: () => environment.isOnline,
     updateConnectionInfo: (callback: () => void, scope?: unknown) => run(callback, scope, []),
     getType: () => ConnectionTypes.Unknown,
     getNetworkType: () => NetworkConnectionType.Unknown,
   },
 };
-const secondNames: Record<string, string> = {
-  "Quovane.nativeApi.WebKitConnectionManager": "Quovane.WebKitConnectionManager",
-};
-for (const [name, operations] of Object.entries(managers)) {
-  define(name, { singleton: true, also: secondNames[name] ?? [], ...operations });
-}
+for (const [name, manager] of Object.entries(managers)) define(name, { singleton: true, ...manager });

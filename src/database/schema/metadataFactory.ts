@@ -9,14 +9,11 @@ import { MetadataManager, type ModelMetadataMap } from "./metadataManager";
 import { ModelColumnMetadata, ModelMetadata } from "./modelMetadata";
 
 const directories = service<{
-  AppMetadataFileName: string;
-  getAppStructurePathConfigForRevision(revision: number): { root: string; metadata: string };
+  getAppMetadataFilePathForRevision(revision: number): string;
+  getAppStructurePathConfigForRevision(revision: number): { metadata: string };
 }>("Quovane.AppDirectoryStructure", {
-  AppMetadataFileName: "appmetadata",
-  getAppStructurePathConfigForRevision: (revision) => ({
-    root: `rev_${revision}`,
-    metadata: `rev_${revision}/metadata`,
-  }),
+  getAppMetadataFilePathForRevision: (revision) => `rev_${revision}/appmetadata`,
+  getAppStructurePathConfigForRevision: (revision) => ({ metadata: `rev_${revision}/metadata` }),
 });
 const mask = service<{ hide(): void }>("Quovane.Mask", { hide: () => undefined });
 const revisions = service<{ revertToPrevious(): void }>("Quovane.RevisionManager", {
@@ -40,18 +37,19 @@ export class MetadataManagerFactory extends Base {
 
   /** A revision without its list of models is broken: the application goes back to the one before, and nobody is answered. */
   createFromRevision(config: RevisionConfig): void {
-    const paths = directories().getAppStructurePathConfigForRevision(config.revision);
+    const list = directories().getAppMetadataFilePathForRevision(config.revision);
+    const { metadata: folder } = directories().getAppStructurePathConfigForRevision(config.revision);
     answer(config, async () => {
       let names: string[];
       try {
-        names = (await readJson<{ models: string[] }>(`${paths.root}/${directories().AppMetadataFileName}`)).models;
+        names = (await readJson<{ models: string[] }>(list)).models;
       } catch {
         mask().hide();
         revisions().revertToPrevious();
         return endSilently();
       }
       this.totalMetadataFiles = names.length;
-      await Promise.all(names.map((name) => this.loadModel(name, `${paths.metadata}/${name}`)));
+      await Promise.all(names.map((name) => this.loadModel(name, `${folder}/${name}`)));
       return [MetadataManager.create({ metadata: this.metadata })];
     });
   }

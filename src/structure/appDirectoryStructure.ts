@@ -26,7 +26,7 @@ interface RevisionConfig<Results extends unknown[]> extends Answers<Results> {
 }
 
 /** Every stored script has this ending; the lists that name the items don't. */
-export const scriptExtension = ".js";
+const scriptExtension = ".js";
 
 /** The folders in which the application keeps its files, and the paths of what each downloaded revision consists of. */
 @published("Quovane.AppDirectoryStructure")

@@ -1,8 +1,8 @@
+import { PluginException } from "#core/failures/exceptions";
 import { type Answers, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { classNameOf } from "#toolkit/classes/registry";
 import { BasePlatformClass } from "./basePlatformClass";
-import { notSupported } from "./notSupported";
 
 /** The object or class that does a facade's work on this platform; none before start-up and where nothing does it. */
 export interface Managed<M> {
@@ -76,8 +76,8 @@ function forward<M>(
 }
 
 /** Where the platform has no such service, the caller's `failure` hears it, and a promise is refused. */
-function refuse(className: string, name: string, answers: Answers | undefined, answersPromise: boolean): unknown {
-  const exception = notSupported(className, name);
+function refuse(className: string, method: string, answers: Answers | undefined, answersPromise: boolean): unknown {
+  const exception = PluginException.create({ className, method, message: "not available on this platform" });
   if (typeof answers === "object" && answers) run(answers.failure, answers.scope, [exception]);
   if (!answersPromise) return undefined;
   const refused = Promise.reject(exception);

@@ -2,7 +2,7 @@ import { published } from "#toolkit/classes/publish";
 import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
 import { watchBox } from "./boxes";
 import { domEventName } from "./gestures";
-import { classList, length, node } from "./nodes";
+import { classList, length, node, setAttribute } from "./nodes";
 
 export interface ElementListenerOptions extends ListenerOptions {
   /** Hears only events from elements with this style class; the handler gets that element. */
@@ -119,8 +119,7 @@ export class ScreenElement extends Evented {
   }
 
   setAttribute(name: string, value: string | null): this {
-    if (value === null) this.dom.removeAttribute(name);
-    else this.dom.setAttribute(name, value);
+    setAttribute(this.dom, name, value);
     return this;
   }
 

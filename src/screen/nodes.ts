@@ -22,6 +22,12 @@ export function setMarkup(target: Element, markup: string): void {
   target.innerHTML = markup;
 }
 
+/** Sets an attribute; null takes it away. */
+export function setAttribute(element: Element, name: string, value: string | null): void {
+  if (value === null) element.removeAttribute(name);
+  else element.setAttribute(name, value);
+}
+
 /** The style classes in a text or list of them. */
 export function classList(cls: string | readonly string[] | null | undefined): string[] {
   return (typeof cls === "string" ? cls.split(" ") : [...(cls ?? [])]).filter(Boolean);

@@ -2,7 +2,7 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Component } from "../component";
 import { type Made, make } from "../make";
-import { length, node, setMarkup } from "../nodes";
+import { length, node, setAttribute, setMarkup } from "../nodes";
 import { FieldInput } from "./fieldInput";
 
 export type LabelAlign = "top" | "left" | "right" | "bottom";
@@ -159,9 +159,4 @@ export class Field extends options(Component, {
     super.destroy();
     component?.destroy();
   }
-}
-
-export function setAttribute(element: Element, name: string, value: string | null): void {
-  if (value === null) element.removeAttribute(name);
-  else element.setAttribute(name, value);
 }

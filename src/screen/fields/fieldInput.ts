@@ -3,7 +3,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Component } from "../component";
 import { icon } from "../look/icons";
-import { node } from "../nodes";
+import { node, setAttribute } from "../nodes";
 
 type Attribute = string | number | null;
 
@@ -96,8 +96,7 @@ for (const [option, attribute] of Object.entries(attributes)) {
   const hook = `update${option.charAt(0).toUpperCase()}${option.slice(1)}`;
   Object.defineProperty(FieldInput.prototype, hook, {
     value(this: FieldInput, value: Attribute) {
-      if (value === null) this.inputElement.removeAttribute(attribute);
-      else this.inputElement.setAttribute(attribute, String(value));
+      setAttribute(this.inputElement, attribute, value === null ? null : String(value));
     },
   });
 }

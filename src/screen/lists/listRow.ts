@@ -4,7 +4,7 @@ import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
 import { Component } from "../component";
 import { icon } from "../look/icons";
-import { node } from "../nodes";
+import { node, setAttribute } from "../nodes";
 import { type Content, WrittenContent } from "./content";
 import type { DataList } from "./dataList";
 
@@ -50,8 +50,7 @@ export class ListRow extends options(Component, {
     const { dom } = this.element;
     if (isSelected === dom.classList.contains("x-item-selected")) return;
     dom.classList.toggle("x-item-selected", isSelected);
-    if (isSelected) dom.setAttribute("aria-current", "true");
-    else dom.removeAttribute("aria-current");
+    setAttribute(dom, "aria-current", isSelected ? "true" : null);
   }
 
   /** Names the group that begins with this row; none for the rows within a group. */

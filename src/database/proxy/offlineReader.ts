@@ -102,7 +102,7 @@ export class OfflineReader extends BaseProxy {
       this.multipleModels = { models, queryConfigs, filters: filters as SeveralModels["filters"] };
       return;
     }
-    this.modelClass = (operation.model ?? this.model) as unknown as BaseModelClass;
+    this.modelClass = (operation.model ?? this.model) as BaseModelClass;
     this.params = params ?? {};
     this.idProperty = this.modelClass.PrimaryColumnName ?? "";
     this.queryConfig = config.queryConfig ?? QueryConfig.create({ modelName: this.modelClass.getName() });
@@ -191,7 +191,7 @@ export class OfflineReader extends BaseProxy {
     this.queryConfig.associationsConfig.eachKey((key, queryConfig) => {
       const association = this.modelClass.getAssociations().get(String(key));
       if (!association) return;
-      const model = association.getAssociatedModel() as unknown as BaseModelClass;
+      const model = association.getAssociatedModel() as BaseModelClass;
       queryConfig.modelName ??= model.getName();
       this.addAllColumns(queryConfig, model);
       found.push({ name: String(key), association, model, queryConfig });

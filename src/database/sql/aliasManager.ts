@@ -147,7 +147,7 @@ export class AliasManager extends Base {
       if (!modelUtils.isLookupColumn(column) || !next) throw unknownColumn(model, path);
       walked = walked ? `${walked}.${name}` : name;
       alias = this.joinLookup(column, encodeColumnName(name, column), walked, alias);
-      model = next as BaseModelClass;
+      model = next;
     }
     return this.createColumnAliasConfig(last, columnOf(model, last), `${walked}.${last}`, alias);
   }
@@ -162,8 +162,7 @@ export class AliasManager extends Base {
   createOppositeReferenceColumnAliasConfig(path: string): ColumnAlias {
     const { columnPath, referenceConfig } = modelUtils.getColumnConfig(this.primaryModel, path);
     if (!referenceConfig?.model) throw unknownColumn(this.primaryModel, path);
-    const { modelName, columnName, parentColumnName, joinType } = referenceConfig;
-    const model = referenceConfig.model as BaseModelClass;
+    const { model, modelName, columnName, parentColumnName, joinType } = referenceConfig;
     const parent = parentColumnName || this.primaryModel.PrimaryColumnName || "";
     const alias = this.addModelAlias(path, modelName);
     const stored = encodeColumnName(parent, columnOf(this.primaryModel, parent));
@@ -186,7 +185,7 @@ export class AliasManager extends Base {
     const key = [leftAlias, rightAlias, leftColumn, rightColumn ?? ""].join("\n");
     if (this.joinNames.has(key)) return;
     this.joinNames.add(key);
-    const model = modelUtils.getClass(rightModelName) as BaseModelClass | undefined;
+    const model = modelUtils.getClass(rightModelName);
     const right = rightColumn
       ? encodeColumnName(rightColumn, model?.ColumnConfigs.get(rightColumn))
       : model?.PrimaryColumnName || "Id";

@@ -7,7 +7,7 @@ import { modelUtils } from "#data/models/modelUtils";
 export function classOf(modelName: string | null | undefined): BaseModelClass {
   const model = modelName ? modelUtils.getClass(modelName) : undefined;
   if (!model) throw InvalidParameterException.create({ parameter: String(modelName) });
-  return model as BaseModelClass;
+  return model;
 }
 
 /** The configuration of a model's own column. The same holds for names of columns. */

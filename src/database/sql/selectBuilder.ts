@@ -110,7 +110,7 @@ export class SelectBuilder extends Base {
    * without what they refer to.
    */
   private getJoinedModel(modelName: string | null | undefined): BaseModelClass | undefined {
-    const lookup = modelName ? (modelUtils.getClass(modelName) as BaseModelClass | undefined) : undefined;
+    const lookup = modelName ? modelUtils.getClass(modelName) : undefined;
     const isSystem = (model: BaseModelClass) => (root.SystemModels as unknown[] | undefined)?.includes(model);
     const isSystemRead = isSystem(this.model) && currentUserInfo.getCurrentRevision() === null;
     return !isSystemRead || (lookup && isSystem(lookup)) ? lookup : undefined;
@@ -121,7 +121,7 @@ export class SelectBuilder extends Base {
     const names: string[] = [];
     for (const { name, columnConfig } of modelUtils.getLookupPathConfig(this.model, path).slice(0, -1)) {
       names.push(name);
-      const lookup = columnConfig?.modelName ? (modelUtils.getClass(columnConfig.modelName) as BaseModelClass) : null;
+      const lookup = columnConfig?.modelName ? modelUtils.getClass(columnConfig.modelName) : null;
       if (lookup?.PrimaryColumnName) {
         this.calculateColumnMapEntryForColumn(modelUtils.getSubColumnPath(...names, lookup.PrimaryColumnName));
       }

@@ -1,3 +1,4 @@
+import { features } from "#core/application/features";
 import { FileSystemException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { findText } from "#core/texts/texts";
@@ -7,16 +8,10 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base, type ClassOf } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { formatText } from "#toolkit/text/format";
 import { callHost } from "../plugins/bridge";
 import { DeviceEntry, type LookupOptions } from "./deviceEntry";
 import { FileErrorCode, type FileSystemType, FileSystemTypes } from "./vocabulary";
-
-const features = service<{ isInitialized(): boolean; getIsEnabled(code: string): boolean }>("Quovane.Features", {
-  isInitialized: () => false,
-  getIsEnabled: () => false,
-});
 
 /** One file system, as the device opens it. */
 export class DeviceFileSystem {

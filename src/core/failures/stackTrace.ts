@@ -1,7 +1,5 @@
 import { enter } from "#toolkit/classes/registry";
 
-const engine = Error as { stackTraceLimit?: number };
-
 /** The frames of the call stack as texts, without blanks and without the folders of script addresses. */
 export const stackTrace = {
   /** The number of frames that the script engine is asked to record. */
@@ -9,9 +7,7 @@ export const stackTrace = {
 
   /** The frames of the caller and of those who called it. */
   getStackTrace(): string[] {
-    if (engine.stackTraceLimit !== undefined && engine.stackTraceLimit < this.StackTraceLimit) {
-      engine.stackTraceLimit = this.StackTraceLimit;
-    }
+    recordEnoughFrames();
     const lines = (new Error().stack ?? "").split("\n");
     const hasHeader = /^Error\b/.test(lines[0] ?? "");
     return this.formatStackTraceMessages(lines.slice(hasHeader ? 2 : 1).join("\n"));
@@ -23,3 +19,11 @@ export const stackTrace = {
   },
 };
 enter(stackTrace, ["Quovane.StackTrace"]);
+
+/** Raises the number of frames that the script engine records with each error, where it has such a limit. */
+export function recordEnoughFrames(): void {
+  const engine = Error as { stackTraceLimit?: number };
+  if (engine.stackTraceLimit !== undefined && engine.stackTraceLimit < stackTrace.StackTraceLimit) {
+    engine.stackTraceLimit = stackTrace.StackTraceLimit;
+  }
+}

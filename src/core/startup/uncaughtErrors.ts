@@ -1,6 +1,6 @@
 import { Exception } from "#core/failures/exception";
 import { createExceptionByError, SourceCodeException } from "#core/failures/exceptions";
-import { stackTrace } from "#core/failures/stackTrace";
+import { recordEnoughFrames } from "#core/failures/stackTrace";
 import { platform } from "#core/platform/platform";
 import { environment } from "#toolkit/environment";
 
@@ -17,10 +17,7 @@ let current: WindowErrorHandler | null = null;
 
 /** Has uncaught errors told to one handler, with enough of the call stack. A browser keeps its own way of telling. */
 export function catchUncaughtErrors(handler: WindowErrorHandler): void {
-  const engine = Error as { stackTraceLimit?: number };
-  if (engine.stackTraceLimit !== undefined && engine.stackTraceLimit < stackTrace.StackTraceLimit) {
-    engine.stackTraceLimit = stackTrace.StackTraceLimit;
-  }
+  recordEnoughFrames();
   if (platform.isWebKit) return;
   if (!current) {
     environment.windowEvents.addEventListener("error", onError);

@@ -1,3 +1,4 @@
+import { decode } from "#core/texts/json";
 import { text } from "#core/texts/texts";
 import { DBSystemError } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
@@ -20,7 +21,7 @@ type Text = string | null | undefined;
 class ODataExceptionFactory extends Base {
   /** Makes the exception of an answer; the default message stands in for an error without text. */
   create(response: ODataResponse, defaultMessage?: Text): Exception {
-    const body = decode(response.body);
+    const body = readBody(response.body);
     const error = body?.error && typeof body.error === "object" ? body.error : undefined;
     const message = error?.message ? error.message.value : defaultMessage;
     const { xclass, ...config } = this.getExceptionConfig(error?.code, message, error && response.statusCode);
@@ -71,15 +72,8 @@ class ODataExceptionFactory extends Base {
   }
 }
 
-function decode(body: unknown): ErrorBody | null {
-  let decoded = body;
-  if (typeof body !== "object") {
-    try {
-      decoded = JSON.parse(String(body));
-    } catch {
-      return null;
-    }
-  }
+function readBody(body: unknown): ErrorBody | null {
+  const decoded = typeof body === "object" ? body : decode(String(body), true);
   return typeof decoded === "object" ? (decoded as ErrorBody | null) : null;
 }
 

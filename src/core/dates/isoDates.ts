@@ -1,5 +1,6 @@
 import { environment } from "#toolkit/environment";
 import { fromWallClock, strictWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
+import { daysInMonth } from "./calendar";
 
 const iso =
   /^(\d{4})(?:-(\d\d))?(?:-(\d\d))?(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?)?(?:(Z)|([+-])(\d\d):?(\d\d))?$/;
@@ -13,7 +14,7 @@ export function parseDateValue(text: unknown): Date | null {
   const today = new Date(environment.now());
   const [, year, month, date, hours = 0, minutes = 0, seconds = 0, fraction = "", utc, sign, ...offset] = match;
   const monthIndex = month ? Number(month) - 1 : today.getMonth();
-  const day = date ? Number(date) : Math.min(today.getDate(), wallClock(Number(year), monthIndex + 1, 0).getUTCDate());
+  const day = date ? Number(date) : Math.min(today.getDate(), daysInMonth(monthIndex, Number(year)));
   const milliseconds = Number(fraction.slice(0, 3).padEnd(3, "0"));
   const time = [Number(hours), Number(minutes), Number(seconds), milliseconds] as const;
   const wall = strictWallClock(Number(year), monthIndex, day, ...time);

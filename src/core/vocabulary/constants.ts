@@ -1,3 +1,4 @@
+import { wordLength } from "#core/values/bitMask";
 import { GUID_EMPTY } from "#core/values/guid";
 import { enter, root } from "#toolkit/classes/registry";
 import { ColumnTypes } from "./data";
@@ -37,7 +38,7 @@ export const constants = {
     ColumnTypes.decimal,
   ],
   /** Bits in one word of a bit mask. */
-  MaxNumberExponent: 31,
+  MaxNumberExponent: wordLength,
   SyncTaskParameters: { syncSteps: [SyncSteps.ExportData, SyncSteps.ImportData] } as {
     syncSteps: number[];
     notificationCaption?: string;

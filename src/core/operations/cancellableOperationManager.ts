@@ -1,15 +1,10 @@
+import { features } from "#core/application/features";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import type { CancellableOperation } from "./cancellableOperation";
 
 type Id = string | null | undefined;
 type Callback = (() => void) | null | undefined;
-
-const features = service<{ isInitialized(): boolean; getIsEnabled(code: string): boolean }>("Quovane.Features", {
-  isInitialized: () => false,
-  getIsEnabled: () => false,
-});
 
 /** The work that runs under cancellation keys: one operation a key, and a later one cancels the earlier. */
 class CancellableOperationManager extends Base {

@@ -1,7 +1,11 @@
+import { application } from "#core/application/application";
+import { features } from "#core/application/features";
+import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { device } from "#core/platform/device";
 import { deviceInfo } from "#core/platform/deviceInfo";
+import { stringUtils } from "#core/texts/stringUtils";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { BackgroundSyncModes, nameOf, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { promised, run } from "#toolkit/answer";
@@ -14,15 +18,12 @@ import type { SettingsRecord } from "./currentUserInfo";
 import { serverInfo } from "./serverInfo";
 
 const core = service("Quovane.core", { isDevMode: () => false });
-const features = service("Quovane.Features", { isInitialized: () => false });
-const modes = service("Quovane.ApplicationUtils", { isOnlineMode: () => false });
 const backgroundSync = service("Quovane.Sync.BackgroundSyncManager", { getMode: (): unknown => null });
-const application = service("Quovane.ApplicationInfo", {
+const applicationInfo = service("Quovane.ApplicationInfo", {
   arePropertiesInitialized: () => false,
   getProperty: (_name: string): unknown => undefined,
   getVersion: (): { value: string } | null => null,
 });
-const decisions = service<Record<string, () => boolean>>("Quovane.FeatureUtils", {});
 const settingsRow = service<{
   load(config: { success(record?: SettingsRecord): void; failure(exception: Exception): void }): void;
 }>("Quovane.MobileSettingsManager", { load: ({ success }) => success() });
@@ -30,14 +31,14 @@ const settingsRow = service<{
 type Data = Record<string, unknown>;
 
 const nativeFeatures = [
-  "UseNativeSynchronization",
-  "UseNativeImport",
-  "UseNativeExport",
-  "UseNativeLogout",
-  "UseNativeMetadataSync",
-  "UseNativeFullSynchronization",
-  "UseDataService",
-];
+  "useNativeSynchronization",
+  "useNativeImport",
+  "useNativeExport",
+  "useNativeLogout",
+  "useNativeMetadataSync",
+  "useNativeFullSynchronization",
+  "useDataService",
+] as const;
 const columns = ["ServerUrl", "ContactId", "CultureName", "ApplicationRevision", "WorkplaceCode", "ProductInfo"];
 
 export interface TechDataConfig {
@@ -102,14 +103,15 @@ function describeDevice(): Data {
 
 function describeApplication(): Data {
   const data: Data = {};
-  if (features().isInitialized()) data.IsHybridMode = decisions().isHybridMode?.();
+  if (features().isInitialized()) data.IsHybridMode = featureUtils.isHybridMode();
   if (!data.IsHybridMode && settingOf("MobileApplicationMode") !== undefined) {
-    data.IsOnlineMode = modes().isOnlineMode();
+    data.IsOnlineMode = application().isOnlineMode();
   }
   const inService = "RunMobileSyncInService";
   if (settingOf(inService) !== undefined) data.SyncInService = systemSettings.getBooleanValue(inService);
-  if (application().arePropertiesInitialized()) data.RootAppDirectory = application().getProperty("RootAppDirectory");
-  const version = application().getVersion()?.value;
+  const info = applicationInfo();
+  if (info.arePropertiesInitialized()) data.RootAppDirectory = info.getProperty("RootAppDirectory");
+  const version = info.getVersion()?.value;
   if (version) {
     data.ApplicationVersion = version;
     data.ApplicationMajorVersion = systemInfo.getMajorVersion(version);
@@ -121,7 +123,7 @@ function describeApplication(): Data {
 function describeMore(): Data {
   const data: Data = {};
   if (features().isInitialized()) {
-    for (const name of nativeFeatures) data[name] = decisions()[`u${name.slice(1)}`]?.();
+    for (const name of nativeFeatures) data[stringUtils.capitalize(name)] = featureUtils[name]();
   }
   data.IsDevMode = core().isDevMode();
   data.CurrentDateTime = new Date(environment.now()).toISOString();

@@ -1,5 +1,7 @@
+import { busyMask } from "#controls/masks/busyMask";
 import type { Exception } from "#core/failures/exception";
 import { core, type LaunchConfig } from "#core/startup/core";
+import { controlUtils } from "#screen/helpers/controlUtils";
 import { find } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 import { showStarted } from "./startedPage";
@@ -15,19 +17,14 @@ const syncServiceLauncher = service<Launcher & { handleException(exception: Exce
   { launchApplication: showStarted, handleException: (exception) => core.logWindowError(exception) },
 );
 
-const busyMask = service<{ hide(config: { force: boolean }): void }>("Quovane.Mask", { hide: () => {} });
-const controls = service<{ alterDefaultBrowserBehaviour(): void }>("Quovane.util.Control", {
-  alterDefaultBrowserBehaviour: () => {},
-});
-
 /** A page that the user sees: its launcher finds the screen free and the keyboard tamed. */
 function visible(names: readonly string[], launcherOf: () => Launcher): LaunchConfig {
   return {
     controllerNames: names.filter((name) => find(`Quovane.controller.${name}`)),
     viewNames: names.filter((name) => find(`Quovane.view.${name}`)),
     launch: () => {
-      busyMask().hide({ force: true });
-      controls().alterDefaultBrowserBehaviour();
+      busyMask.hide({ force: true });
+      controlUtils.alterDefaultBrowserBehaviour();
       launcherOf().launchApplication();
     },
   };

@@ -46,6 +46,12 @@ export class BaseRouterManager extends Base {
     this.own(() => this.backDelay.cancel());
   }
 
+  /** Hears an event of the device or the browser until the manager is destroyed. */
+  protected listen(events: EventTarget, name: string, handler: () => void): void {
+    events.addEventListener(name, handler);
+    this.own(() => events.removeEventListener(name, handler));
+  }
+
   get routes(): Record<string, Route> {
     return BaseRouterManager.routes;
   }
@@ -116,17 +122,11 @@ export class BaseRouterManager extends Base {
 export class HybridRouterManager extends BaseRouterManager {
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
-    this.listen("deviceready", () => this.onDeviceReady());
-  }
-
-  private listen(name: string, handler: () => void): void {
-    const events = environment.deviceEvents;
-    events.addEventListener(name, handler);
-    this.own(() => events.removeEventListener(name, handler));
+    this.listen(environment.deviceEvents, "deviceready", () => this.onDeviceReady());
   }
 
   onDeviceReady(): void {
-    this.listen("backbutton", () => this.onDeviceBackButtonTap());
+    this.listen(environment.deviceEvents, "backbutton", () => this.onDeviceBackButtonTap());
   }
 
   shouldCloseApp(): boolean {
@@ -153,10 +153,7 @@ export class WebKitRouterManager extends BaseRouterManager {
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
-    const events = environment.windowEvents;
-    const handler = () => this.onHashChange();
-    events.addEventListener("hashchange", handler);
-    this.own(() => events.removeEventListener("hashchange", handler));
+    this.listen(environment.windowEvents, "hashchange", () => this.onHashChange());
   }
 
   override route(name: string, scope: object, args: readonly unknown[], config?: RouteConfig): void {

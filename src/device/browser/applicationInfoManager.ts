@@ -1,3 +1,4 @@
+import { servicePaths } from "#core/addresses/servicePaths";
 import { ServerNotReachableException, ServiceUnavailableException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { NativeSystemFeature, ResponseStatusCodes, WebRequestTimeouts } from "#core/vocabulary/enums";
@@ -6,7 +7,7 @@ import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
 import { succeed } from "./fixedAnswers";
 
-const probe = "0/Mobile/Services/MobileCodeService.ashx";
+const probe = `0/${servicePaths.MobileCodeServiceUrl}`;
 
 define("Quovane.nativeApi.WebKitApplicationInfoManager", {
   singleton: true,

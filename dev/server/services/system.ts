@@ -3,7 +3,7 @@ import type { Route } from "./service";
 const code = /^Mobile\/Services\/MobileCodeService\.ashx$/;
 
 /** What the server says of itself; clients decide by its version what they may ask of it. */
-export const productInfo = {
+const productInfo = {
   ProductName: "Quovane",
   ProductEdition: "Development",
   CustomerId: "1",

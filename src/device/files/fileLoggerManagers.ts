@@ -31,9 +31,9 @@ class HybridFileLoggerManager extends WebKitFileLoggerManager {
   }
 }
 
-export const webKitFileLoggerManager = singleton(WebKitFileLoggerManager, "Quovane.nativeApi.WebKitFileLoggerManager", {
+singleton(WebKitFileLoggerManager, "Quovane.nativeApi.WebKitFileLoggerManager", {
   also: ["Quovane.WebKitFileLoggerManager"],
 });
-export const hybridFileLoggerManager = singleton(HybridFileLoggerManager, "Quovane.nativeApi.HybridFileLoggerManager", {
+singleton(HybridFileLoggerManager, "Quovane.nativeApi.HybridFileLoggerManager", {
   also: ["Quovane.HybridFileLoggerManager"],
 });

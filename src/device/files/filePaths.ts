@@ -13,7 +13,7 @@ const folders = service<{
 }>("Quovane.AppDirectoryStructure", {});
 
 /** The folder of downloads, or a path below it. */
-export function getDownloadPath(...parts: string[]): string {
+function getDownloadPath(...parts: string[]): string {
   return combinePath(folders().ApplicationDownloadDirectoryPath ?? "", ...parts);
 }
 
@@ -35,7 +35,7 @@ export function toRelativeUrl(url: string): string {
 }
 
 /** Makes a folder of its own for a download. */
-export function createUniqueDownloadFolder(config: Answers<[string]>): void {
+function createUniqueDownloadFolder(config: Answers<[string]>): void {
   answer(config, async () => {
     const path = getDownloadPath(genGuid());
     await promised<void>((answers) => Directory.create({ name: path, ...answers }));

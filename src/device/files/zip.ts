@@ -42,4 +42,4 @@ class HybridZipManager extends Base implements ZipManager {
     }
   }
 }
-export const hybridZipManager = singleton(HybridZipManager, "Quovane.HybridZipManager");
+singleton(HybridZipManager, "Quovane.HybridZipManager");

@@ -32,4 +32,4 @@ function decoded(path: string): string {
   }
 }
 
-export const webKitFileIntentManager = singleton(WebKitFileIntentManager, "Quovane.WebKitFileIntentManager");
+singleton(WebKitFileIntentManager, "Quovane.WebKitFileIntentManager");

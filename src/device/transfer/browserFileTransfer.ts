@@ -55,4 +55,4 @@ async function request(config: Omit<WebRequest, "timeout">): Promise<WebResponse
   }
 }
 
-export const webKitFileTransferManager = singleton(WebKitFileTransferManager, "Quovane.WebKitFileTransferManager");
+singleton(WebKitFileTransferManager, "Quovane.WebKitFileTransferManager");

@@ -56,4 +56,4 @@ class HybridFileIntentManager extends Base {
   }
 }
 
-export const hybridFileIntentManager = singleton(HybridFileIntentManager, "Quovane.HybridFileIntentManager");
+singleton(HybridFileIntentManager, "Quovane.HybridFileIntentManager");

@@ -88,4 +88,4 @@ class HybridFileTransferManager extends Base implements FileTransferManager {
   }
 }
 
-export const hybridFileTransferManager = singleton(HybridFileTransferManager, "Quovane.HybridFileTransferManager");
+singleton(HybridFileTransferManager, "Quovane.HybridFileTransferManager");

@@ -1,11 +1,11 @@
-import { join, resolve } from "node:path";
+import { resolve } from "node:path";
 import { Host } from "./server";
 
 const port = Number(process.env.PORT ?? 0);
 const host = new Host({
   client: resolve("build/client"),
   page: resolve("build/page"),
-  devices: join(resolve("."), ".devices"),
+  devices: resolve(".devices"),
   port,
 });
 

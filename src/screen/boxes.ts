@@ -1,3 +1,6 @@
+/** The events by which elements and components tell what a listener here hears. */
+export const boxEvents: ReadonlySet<string> = new Set(["painted", "erased", "resize"]);
+
 export interface BoxListener {
   /** The element has a box again: it has been drawn, or will be in this frame. */
   painted?(): void;

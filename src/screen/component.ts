@@ -5,6 +5,7 @@ import type { Handler, ListenerOptions } from "#toolkit/events";
 import { isPlainObject } from "#toolkit/objects";
 import { alignedPlace } from "./alignment";
 import { type AnimationSetting, animationOption, ScreenAnimation } from "./animations";
+import { boxEvents } from "./boxes";
 import { ComponentLook, type Docking } from "./componentLook";
 import { ScreenElement } from "./element";
 import { type Made, make } from "./make";
@@ -16,8 +17,6 @@ export interface Parent extends Component {
   remove?(item: Component, destroy?: boolean): void;
   placeItem?(item: Component): void;
 }
-
-const boxEvents = new Set(["painted", "erased", "resize"]);
 
 /**
  * Anything on the screen. Raises "initialize" once its elements stand, "show" and "hide" when that is done,

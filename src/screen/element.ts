@@ -1,6 +1,6 @@
 import { published } from "#toolkit/classes/publish";
 import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
-import { watchBox } from "./boxes";
+import { boxEvents, watchBox } from "./boxes";
 import { domEventName } from "./gestures";
 import { classList, length, node, setAttribute } from "./nodes";
 
@@ -9,7 +9,6 @@ export interface ElementListenerOptions extends ListenerOptions {
   delegate?: string;
 }
 
-const boxEvents = new Set(["painted", "erased", "resize"]);
 const wrappers = new WeakMap<Node, ScreenElement>();
 
 /**

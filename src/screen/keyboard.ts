@@ -1,4 +1,5 @@
 import { system } from "#core/platform/system";
+import { plugin } from "#device/plugins/bridge";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
@@ -60,7 +61,7 @@ class Keyboard extends Base {
 
   /** Asks the phone's shell to close the soft keyboard. */
   close(): void {
-    (globalThis as { QVSoftKeyBoard?: { hide?(): void } }).QVSoftKeyBoard?.hide?.();
+    plugin("QVSoftKeyBoard").hide?.();
   }
 }
 

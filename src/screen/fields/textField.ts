@@ -1,5 +1,6 @@
 import { platform } from "#core/platform/platform";
 import { system } from "#core/platform/system";
+import { plugin } from "#device/plugins/bridge";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
@@ -226,8 +227,7 @@ export class TextField extends options(Field, {
 
   /** Gives it the focus. On Android the keyboard may have to be asked for. */
   focus(forceShowKeyboard = false): this {
-    const { QVSoftKeyBoard } = globalThis as { QVSoftKeyBoard?: { show(): void } };
-    if (forceShowKeyboard && platform.isAndroid) QVSoftKeyBoard?.show();
+    if (forceShowKeyboard && platform.isAndroid) plugin("QVSoftKeyBoard").show?.();
     this.inputElement?.focus();
     return this;
   }

@@ -1,5 +1,5 @@
 import type { Handler, ListenerOptions } from "#toolkit/events";
-import { componentRegistry, type Identified } from "./registry";
+import { componentRegistry, type Identified, idIn } from "./registry";
 
 interface Wish {
   readonly id: string;
@@ -11,19 +11,17 @@ interface Wish {
 
 let wishes: Wish[] = [];
 
-const bare = (selector: string) => selector.replace(/^#/, "");
-
 /** Brings the events of components to controllers by component id, from the moment a component is being made. */
 export const controllerEvents = {
   add(selector: string, name: string, handler: Handler, scope: object, options: ListenerOptions = {}): void {
-    const wish = { id: bare(selector), name, handler, scope, options };
+    const wish = { id: idIn(selector), name, handler, scope, options };
     if (wishes.some((known) => isSame(known, wish))) return;
     wishes.push(wish);
     componentRegistry.get(wish.id)?.on(name, handler, scope, options);
   },
 
   remove(selector: string, name: string, handler: Handler, scope: object): void {
-    const wish = { id: bare(selector), name, handler, scope };
+    const wish = { id: idIn(selector), name, handler, scope };
     wishes = wishes.filter((known) => !isSame(known, wish));
     componentRegistry.get(wish.id)?.un(name, handler, scope);
   },
@@ -31,7 +29,7 @@ export const controllerEvents = {
   /** Takes out all handlers of a controller, or those for one selector. */
   removeAll(scope: object, selector?: string): void {
     for (const wish of wishes) {
-      if (wish.scope === scope && (!selector || wish.id === bare(selector))) {
+      if (wish.scope === scope && (!selector || wish.id === idIn(selector))) {
         this.remove(wish.id, wish.name, wish.handler, scope);
       }
     }

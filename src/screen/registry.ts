@@ -10,13 +10,18 @@ export interface Identified extends Evented {
 /** Hears of every component under its id, from the moment it is being made. */
 type Arrival = (component: Identified, id: string) => void;
 
+/** The id in a selector such as "#ContactsPage"; an id stands for itself. */
+export function idIn(selector: string): string {
+  return selector.replace(/^#/, "");
+}
+
 /** All components that have an id. */
 class ComponentRegistry extends Base {
   private readonly components = new Map<string, Identified>();
   private readonly arrivals = new Set<Arrival>();
 
-  get<T extends Identified = Identified>(id: string): T | undefined {
-    return this.components.get(id.replace(/^#/, "")) as T | undefined;
+  get<T extends Identified = Identified>(selector: string): T | undefined {
+    return this.components.get(idIn(selector)) as T | undefined;
   }
 
   add(id: string, component: Identified): void {

@@ -3,6 +3,7 @@ import { Component, type Parent } from "../component";
 import { ScreenElement } from "../element";
 import { type Made, make } from "../make";
 import { node } from "../nodes";
+import { idIn } from "../registry";
 import { type Layout, type LayoutSetting, layoutClasses, layoutOf } from "./layout";
 
 /** An item as it may be given: made already, or to be made. */
@@ -164,7 +165,7 @@ export class ItemContainer
     const found =
       typeof key === "number"
         ? this.getInnerItems()[key]
-        : this.itemList.find((item) => item.itemId === key || item.id === key.replace(/^#/, ""));
+        : this.itemList.find((item) => item.itemId === key || item.id === idIn(key));
     return (found as T) ?? null;
   }
 

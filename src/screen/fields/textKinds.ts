@@ -1,5 +1,6 @@
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { isPlainObject } from "#toolkit/objects";
 import type { Component } from "../component";
 import type { Made } from "../make";
 import { TextAreaInput } from "./fieldInput";
@@ -34,8 +35,8 @@ export class TextAreaField extends options(TextField, {
   maxRows: null as number | null,
 }) {
   override applyComponent(given: InputSetting): Component | null {
-    const isConfig = given && Object.getPrototypeOf(given) === Object.prototype;
-    return super.applyComponent(isConfig ? { xclass: "Quovane.field.TextAreaInput", ...given, type: null } : given);
+    const xclass = "Quovane.field.TextAreaInput";
+    return super.applyComponent(isPlainObject(given) ? { xclass, ...given, type: null } : given);
   }
 
   updateMaxRows(maxRows: number | null): void {

@@ -24,7 +24,7 @@ class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport
     super.initialize();
     document.body.append(this.element.dom);
     this.orientation = this.measureOrientation();
-    this.on("resize", this.onResize, this, { order: "before" });
+    this.on("resize", this.checkOrientation, this, { order: "before" });
     // The new size may come after this, and brings the news itself.
     const later = new Delay(() => this.checkOrientation());
     screen.orientation?.addEventListener("change", () => later.start(turnTime));
@@ -47,10 +47,6 @@ class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport
     const angle = (window as TurningWindow).orientation;
     const type = screen.orientation?.type;
     return orientationOf({ system, type, angle, width: window.innerWidth, height: window.innerHeight });
-  }
-
-  private onResize(): void {
-    this.checkOrientation();
   }
 
   private checkOrientation(): void {

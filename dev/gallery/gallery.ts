@@ -1,3 +1,5 @@
+import { node } from "../../src/screen/nodes";
+
 /** One control or one state of it, with a caption. */
 export interface Sample {
   readonly title: string;
@@ -23,7 +25,7 @@ export function showGallery(): void {
   const name = location.hash.slice(1);
   const group = groups.get(name);
   document.title = group ? `${group.title} · gallery` : "Gallery";
-  const page = make("main", "gallery");
+  const page = node("main", "gallery");
   document.body.replaceChildren(page);
   window.addEventListener("hashchange", () => location.reload(), { once: true });
   if (group?.page) {
@@ -31,29 +33,22 @@ export function showGallery(): void {
     page.append(group.page());
     return;
   }
-  page.append(make("h1", "gallery-heading", group?.title ?? "Gallery"));
+  page.append(node("h1", "gallery-heading", group?.title ?? "Gallery"));
   if (!group) page.append(makeContents());
   for (const { title, show } of group?.samples ?? []) {
-    const sample = make("section", "gallery-sample");
-    sample.append(make("h2", "gallery-title", title));
+    const sample = node("section", "gallery-sample");
+    sample.append(node("h2", "gallery-title", title));
     page.append(sample);
     sample.append(show());
   }
 }
 
 function makeContents(): Element {
-  const contents = make("nav", "gallery-contents");
+  const contents = node("nav", "gallery-contents");
   for (const [name, { title }] of groups) {
-    const link = make("a", "gallery-link", title) as HTMLAnchorElement;
+    const link = node("a", "gallery-link", title);
     link.href = `#${name}`;
     contents.append(link);
   }
   return contents;
-}
-
-export function make(tag: string, cls: string, text = ""): HTMLElement {
-  const element = document.createElement(tag);
-  element.className = cls;
-  element.textContent = text;
-  return element;
 }

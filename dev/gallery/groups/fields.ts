@@ -5,7 +5,8 @@ import { ToggleField } from "../../../src/controls/fields/toggle";
 import type { Component } from "../../../src/screen/component";
 import { TextField } from "../../../src/screen/fields/textField";
 import { EmailField, PasswordField, SearchInputField } from "../../../src/screen/fields/textKinds";
-import { type Group, make } from "../gallery";
+import { node } from "../../../src/screen/nodes";
+import type { Group } from "../gallery";
 
 const address = "Kaiserstraße 14\n76133 Karlsruhe\nEntrance through the courtyard, ring at reception";
 const long = "Brightwater Clinics and Rehabilitation Centres Northern Europe Ltd";
@@ -71,7 +72,7 @@ export const group: Group = {
 };
 
 function card(...controls: Component[]): Element {
-  const element = make("div", "gallery-card");
+  const element = node("div", "gallery-card");
   for (const control of controls) control.renderTo(element);
   return element;
 }

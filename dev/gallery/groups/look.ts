@@ -1,5 +1,6 @@
 import { type IconName, icon } from "../../../src/screen/look/icons";
-import { type Group, make } from "../gallery";
+import { node } from "../../../src/screen/nodes";
+import type { Group } from "../gallery";
 
 const colours = ["ground", "surface", "ink", "ink-soft", "accent", "accent-soft", "danger", "warning", "success"];
 const types = ["heading", "title", "strong", "body", "small", "tiny"];
@@ -15,9 +16,9 @@ export const group: Group = {
     {
       title: "Type",
       show: () => {
-        const list = make("div", "");
+        const list = node("div");
         for (const type of types) {
-          const line = make("p", "", `Meeting with the supplier (${type})`);
+          const line = node("p", "", `Meeting with the supplier (${type})`);
           line.style.font = `var(--type-${type})`;
           list.append(line);
         }
@@ -34,9 +35,9 @@ export const group: Group = {
 };
 
 function row(names: readonly string[], fill: (name: string, box: HTMLElement) => void): Element {
-  const list = make("div", "gallery-row");
+  const list = node("div", "gallery-row");
   for (const name of names) {
-    const box = make("div", "gallery-swatch");
+    const box = node("div", "gallery-swatch");
     fill(name, box);
     list.append(box);
   }

@@ -12,7 +12,7 @@ openGalleryEach("screen", async (opened) => {
   await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     const steps: string[] = [];
-    Object.assign(globalThis, { steps, viewport: Quovane.Viewport, routes: Quovane.Router.Manager.history });
+    Object.assign(globalThis, { steps, viewport: Quovane.Viewport });
   });
 });
 

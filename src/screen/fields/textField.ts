@@ -1,5 +1,6 @@
 import { platform } from "#core/platform/platform";
 import { system } from "#core/platform/system";
+import { KeyCodes } from "#core/vocabulary/enums";
 import { plugin } from "#device/plugins/bridge";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -19,7 +20,6 @@ const analytics = service<{ trackEvent(event: { eventName: string; properties: o
   { trackEvent: () => {} },
 );
 
-const enterKey = 13;
 /** How long the pressed look stays after the finger has left. */
 const pressedFor = 300;
 
@@ -191,7 +191,7 @@ export class TextField extends options(Field, {
   // Keys
 
   onKeyDown(event: KeyboardEvent): void {
-    if (event.keyCode !== enterKey || this.inputElement instanceof HTMLTextAreaElement) return;
+    if (event.keyCode !== KeyCodes.Enter || this.inputElement instanceof HTMLTextAreaElement) return;
     this.takeOver();
     this.fire("action", this, event);
   }

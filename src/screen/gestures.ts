@@ -1,7 +1,7 @@
 import { environment } from "#toolkit/environment";
 
 /** What tells gestures apart: pixels and milliseconds. */
-export const gestureRules = {
+const gestureRules = {
   tapDistance: 20,
   longPress: 500,
   doubleTap: 300,

@@ -10,7 +10,7 @@ import { Phone } from "../tests/browser/phone";
 import { median } from "./quantiles";
 
 const content = Buffer.alloc(10 * 1024 * 1024, "0123456789abcdef");
-const rounds = 5;
+const rounds = 9;
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
 type Script = any;
@@ -78,7 +78,11 @@ test("moving 10 MB through a file", async () => {
   ];
   for (const [name, ours, plain] of compared) {
     const times: [number, number][] = [];
-    for (let round = 0; round < rounds; round++) times.push([await inPage(ours), await plain()]);
+    // The first rounds don't count: code is compiled in them, on both sides.
+    for (let round = -3; round < rounds; round++) {
+      const measured: [number, number] = [await inPage(ours), await plain()];
+      if (round >= 0) times.push(measured);
+    }
     const [client, bare] = [median(times.map(([a]) => a)), median(times.map(([, b]) => b))];
     const ratio = (client / bare).toFixed(2);
     console.log(`${name.padEnd(8)} 10 MB: ${client.toFixed(1)} ms, plain calls ${bare.toFixed(1)} ms, ${ratio} times`);

@@ -185,22 +185,21 @@ describe("a list", () => {
 
   test("shows any place of ten thousand records with a few rows, whatever their heights", async () => {
     await run(`show(makeNotes(10000), { groupColumns: [(data) => (data.Count % 3 ? "" : "one<br>two")] })`);
-    await run("frames()");
+    const gaps = `(() => {
+      const boxOf = (index) => row(index)?.getBoundingClientRect();
+      const isSeen = (index) => boxOf(index).bottom > 0 && boxOf(index).top < innerHeight;
+      const indices = list.getViewItems().map((row) => store.indexOf(row.getRecord()));
+      const seen = indices.filter((index) => isSeen(index) && row(index + 1));
+      return [...new Set(seen.map((index) => Math.round(boxOf(index + 1).top - boxOf(index).bottom)))];
+    })()`;
     for (const y of [3000, 400000, 398000, 9999999]) {
       await run(`list.getScrollable().scrollTo(0, ${y})`);
       await run("frames()");
-      const { gaps, count, last } = await run(`(() => {
-        const rows = list.getViewItems();
-        const boxOf = (index) => row(index)?.getBoundingClientRect();
-        const isSeen = (index) => boxOf(index).bottom > 0 && boxOf(index).top < innerHeight;
-        const indices = rows.map((row) => store.indexOf(row.getRecord())).filter((index) => isSeen(index) && row(index + 1));
-        const gaps = indices.map((index) => Math.round(boxOf(index + 1).top - boxOf(index).bottom));
-        return { gaps, count: rows.length, last: rows.at(-1).getRecord().get("Name") };
-      })()`);
-      expect(new Set(gaps)).toEqual(new Set([0]));
-      expect(count).toBeLessThan(40);
-      if (y > 1_000_000) expect(last).toBe("Note 10000");
+      // Rows of the reserve are filled between frames, and find their place with the next one.
+      await expect.poll(() => run(gaps)).toEqual([0]);
+      expect(await run("list.getViewItems().length")).toBeLessThan(40);
     }
+    expect(await run(`list.getViewItems().at(-1).getRecord().get("Name")`)).toBe("Note 10000");
   });
 
   test("without scrolling of its own is as high as its rows", async () => {

@@ -5,6 +5,8 @@ import { Phone } from "./phone";
 test("the device's mask covers the page, shows its text as text and can be cancelled", async () => {
   const phone = new Phone();
   const page = await phone.open();
+  // The start-up hides every mask as its last step.
+  await page.getByText("The app has started.").waitFor();
   await page.evaluate(() => {
     const globals = globalThis as Script;
     globals.QVMask.show("<b>Wait</b>", 50, 1, true, "Stop", () => globals.QVMask.hide(0));

@@ -1,12 +1,12 @@
 import { createReadStream, createWriteStream, mkdtempSync, rmSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { test } from "vitest";
 import { Phone } from "../tests/browser/phone";
+import { listen } from "../tests/listen";
 import { median } from "./quantiles";
 
 const content = Buffer.alloc(10 * 1024 * 1024, "0123456789abcdef");
@@ -24,8 +24,7 @@ test("moving 10 MB through a file", async () => {
     if (request.method === "GET") response.end(content);
     else request.resume().on("end", () => response.end());
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const address = `${await listen(server)}/`;
   const phone = new Phone();
   const page = await phone.open();
 

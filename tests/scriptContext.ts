@@ -1,6 +1,5 @@
 import { mkdtempSync, rmSync } from "node:fs";
-import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
+import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import vm from "node:vm";
@@ -12,6 +11,7 @@ import { serverOf } from "../dev/host/requests";
 import { buildScript } from "../scripts/build.js";
 import { resourceFile } from "../scripts/resources.js";
 import type { TestClock } from "./clock";
+import { listen } from "./listen";
 
 let script: Promise<vm.Script> | undefined;
 
@@ -142,19 +142,16 @@ export class ScriptContext {
   }
 }
 
-const servers = new WeakMap<Device, Promise<Server>>();
+const servers = new WeakMap<Device, { address: Promise<string>; close(): void }>();
 
 /** Where the device's files are answered, by a server that starts when somebody asks for it. */
-async function addressOf(device: Device): Promise<string> {
-  let server = servers.get(device);
-  if (!server) {
-    server = serve(device);
-    servers.set(device, server);
-  }
-  return `http://127.0.0.1:${((await server).address() as AddressInfo).port}`;
+function addressOf(device: Device): Promise<string> {
+  const server = servers.get(device) ?? serve(device);
+  servers.set(device, server);
+  return server.address;
 }
 
-async function serve(device: Device): Promise<Server> {
+function serve(device: Device) {
   const server = createServer((request, response) => {
     const path = request.url?.split("?")[0]?.slice(`/${device.name}/`.length) ?? "";
     const answer = serverOf(path);
@@ -162,8 +159,7 @@ async function serve(device: Device): Promise<Server> {
     else response.writeHead(404).end();
   });
   server.unref();
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  return server;
+  return { address: listen(server), close: () => server.close() };
 }
 
 /** A device with an empty folder of its own, for one test. */
@@ -172,7 +168,7 @@ export function testDevice(): Device & { remove(): void } {
   return Object.assign(new Device("test", folder), {
     remove(this: Device) {
       this.close();
-      servers.get(this)?.then((server) => server.close());
+      servers.get(this)?.close();
       rmSync(folder, { recursive: true, force: true });
     },
   });

@@ -1,3 +1,5 @@
+import { within } from "#toolkit/numbers";
+
 interface Box {
   readonly left: number;
   readonly top: number;
@@ -30,8 +32,4 @@ export function alignedPlace(
 function fractions(point = "c"): [x: number, y: number] {
   const [vertical = "c", horizontal = "c"] = point;
   return [along[horizontal] ?? 0.5, along[vertical] ?? 0.5];
-}
-
-function within(value: number, least: number, greatest: number): number {
-  return Math.max(least, Math.min(value, greatest));
 }

@@ -1,4 +1,5 @@
 import { environment } from "#toolkit/environment";
+import { within } from "#toolkit/numbers";
 import { prefersStillness } from "./animations";
 import { claimTouch, domEventName, type Gesture } from "./gestures";
 import { easingOf, type MomentumEasing, type MomentumSetting, moveOn } from "./momentum";
@@ -182,7 +183,7 @@ export class Glide {
 
   private put(place: Point): void {
     const greatest = this.owner.getMaxPosition();
-    const [left, top] = axes.map((axis) => Math.max(0, Math.min(place[axis], greatest[axis]))) as [number, number];
+    const [left, top] = axes.map((axis) => within(place[axis], 0, greatest[axis])) as [number, number];
     this.place = place;
     this.shift({ x: place.x - left, y: place.y - top });
     this.dom.scrollTo({ left, top, behavior: "instant" });

@@ -1,3 +1,4 @@
+import { within } from "#toolkit/numbers";
 import { deepMerge } from "#toolkit/objects";
 
 /** How content moves on after a fling, and comes back where it went beyond an end. */
@@ -33,7 +34,7 @@ export function easingOf(setting: MomentumSetting, axis: "x" | "y"): MomentumEas
 
 /** Where content is some milliseconds later that may rest between 0 and the greatest position. */
 export function moveOn(motion: Motion, greatest: number, time: number, easing: MomentumEasing): Motion {
-  const end = Math.max(0, Math.min(motion.position, greatest));
+  const end = within(motion.position, 0, greatest);
   return motion.position === end ? coast(motion, time, easing) : bounce(motion, end, time, easing);
 }
 

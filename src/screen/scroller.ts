@@ -1,6 +1,7 @@
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
+import { within } from "#toolkit/numbers";
 import { prefersStillness } from "./animations";
 import type { ScreenElement } from "./element";
 import type { Gesture } from "./gestures";
@@ -125,8 +126,8 @@ export class Scroller extends options(Evented, {
     }
     const greatest = this.getMaxPosition();
     const goal = {
-      x: within(x, this.position.x, greatest.x),
-      y: within(y, this.position.y, greatest.y),
+      x: reachable(x, this.position.x, greatest.x),
+      y: reachable(y, this.position.y, greatest.y),
     };
     const { dom } = this.element;
     if (goal.x === this.position.x && goal.y === this.position.y) return this;
@@ -175,9 +176,8 @@ export class Scroller extends options(Evented, {
 const directions: readonly ScrollDirection[] = ["vertical", "horizontal", "both"];
 const directionClass = (direction: ScrollDirection) => `x-scroll-${direction}`;
 
-function within(given: unknown, present: number, greatest: number): number {
-  const wanted = typeof given === "number" && !Number.isNaN(given) ? given : present;
-  return Math.max(0, Math.min(wanted, greatest));
+function reachable(given: unknown, present: number, greatest: number): number {
+  return within(typeof given === "number" && !Number.isNaN(given) ? given : present, 0, greatest);
 }
 
 export type Scrollable = Scroller | ScrollDirection | boolean | Record<string, unknown> | null;

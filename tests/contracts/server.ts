@@ -1,7 +1,7 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
-import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { businessServer } from "../../dev/server/server";
+import { listen } from "../listen";
 
 interface Upload {
   method?: string;
@@ -44,9 +44,9 @@ export async function contractServer() {
     } else if (url === "/release") response.end(release());
     else response.end("from the server");
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const address = await listen(server);
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address,
     uploads,
     close: () => server.close(),
   };

@@ -1,3 +1,4 @@
+import { isMomentType } from "#core/dates/formats";
 import { text } from "#core/texts/texts";
 import { serverInfo } from "#core/user/serverInfo";
 import { getModelTypedValue } from "#core/values/displayValues";
@@ -22,8 +23,6 @@ export interface ConversionConfig {
   /** The lookup columns that lead from the row's record to this one. */
   readonly subColumns?: readonly string[];
 }
-
-const moments: readonly unknown[] = [ColumnTypes.date, ColumnTypes.datetime, ColumnTypes.time];
 
 /** A list whose rows get the values of their records as the user reads them. */
 export class RowDataList extends options(DataList, {
@@ -61,7 +60,7 @@ export class RowDataList extends options(DataList, {
         if (isImage && !usesImageCache) value = images().getImageUrl(record, name);
         if (value === undefined) continue;
         if (type === ColumnTypes.lookup) value = this.convertLookupColumnData(name, value, result, subColumns);
-        else if (moments.includes(type)) value = this.convertDateTimeColumnData(value, type as ColumnType);
+        else if (isMomentType(type)) value = this.convertDateTimeColumnData(value, type as ColumnType);
         else if (type === ColumnTypes.bool || type === ColumnTypes.decimal) value = getModelTypedValue(type, value);
       }
       if (isEmpty(value)) value = "";

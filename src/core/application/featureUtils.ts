@@ -2,8 +2,8 @@ import { platform } from "#core/platform/platform";
 import { serverInfo } from "#core/user/serverInfo";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { application } from "./application";
 import { applicationConfig } from "./applicationConfig";
+import { applicationMode } from "./applicationMode";
 import { features } from "./features";
 
 const isOn = (code: string, defaultValue?: boolean) => Boolean(features().getIsEnabled(code, defaultValue));
@@ -20,7 +20,7 @@ class FeatureUtils extends Base {
       !applicationConfig().isHybridModeDisabled() &&
       isOn("UseMobileHybridMode") &&
       this.useDataServiceImport() &&
-      application().isOnlineMode()
+      applicationMode().isOnlineMode()
     );
   }
 
@@ -41,7 +41,7 @@ class FeatureUtils extends Base {
   }
 
   useFolderFilters(): boolean {
-    return isOn("UseMobileFolders") && this.useDataService() && application().isOnlineMode();
+    return isOn("UseMobileFolders") && this.useDataService() && applicationMode().isOnlineMode();
   }
 
   useAsyncAppStructureLoading(): boolean {

@@ -26,6 +26,11 @@ const formats = new Map<ColumnType, () => string>([
   [ColumnTypes.time, getTimeFormat],
 ]);
 
+/** Whether a column of this type holds a date, a time or both. */
+export function isMomentType(type: unknown): boolean {
+  return formats.has(type as ColumnType);
+}
+
 /** A column's date as the user reads it; nothing for an empty one and for columns of other types. */
 export function formatByColumnType(date: unknown, type: ColumnType): string | null {
   const format = formats.get(type);

@@ -1,4 +1,4 @@
-import { application } from "#core/application/application";
+import { applicationMode } from "#core/application/applicationMode";
 import { features } from "#core/application/features";
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
@@ -105,7 +105,7 @@ function describeApplication(): Data {
   const data: Data = {};
   if (features().isInitialized()) data.IsHybridMode = featureUtils.isHybridMode();
   if (!data.IsHybridMode && settingOf("MobileApplicationMode") !== undefined) {
-    data.IsOnlineMode = application().isOnlineMode();
+    data.IsOnlineMode = applicationMode().isOnlineMode();
   }
   const inService = "RunMobileSyncInService";
   if (settingOf(inService) !== undefined) data.SyncInService = systemSettings.getBooleanValue(inService);

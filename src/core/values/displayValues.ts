@@ -1,4 +1,4 @@
-import { formatByColumnType, getDateFormat, getDateTimeFormat, getTimeFormat } from "#core/dates/formats";
+import { formatByColumnType, getDateFormat, getDateTimeFormat, getTimeFormat, isMomentType } from "#core/dates/formats";
 import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
 import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
@@ -45,8 +45,7 @@ export function getTypedValue(value: unknown, type?: number | null, options?: Di
 export function getModelTypedValue(type: ColumnType, value: unknown): unknown {
   if (type === ColumnTypes.bool) return yesOrNo(value);
   if (type === ColumnTypes.decimal) return getFormattedValue(value, { hideZeroDecimalPlaces: true });
-  const isMoment = type === ColumnTypes.date || type === ColumnTypes.datetime || type === ColumnTypes.time;
-  return isMoment ? formatByColumnType(value, type) : value;
+  return isMomentType(type) ? formatByColumnType(value, type) : value;
 }
 
 Object.assign(stringUtils, { getTypedValue, getModelTypedValue });

@@ -1,5 +1,5 @@
-import { application } from "#core/application/application";
 import { applicationConfig } from "#core/application/applicationConfig";
+import { applicationMode } from "#core/application/applicationMode";
 import { logger } from "#core/log/logger";
 import { ColumnTypes, JoinType } from "#core/vocabulary/enums";
 import { modelCache } from "#data/proxies/modelCache";
@@ -162,7 +162,7 @@ class ModelUtils extends Base {
 
   /** Whether the model's records are kept locally, too. */
   isHybridModel(modelName: string): boolean {
-    return !application().isOnlineMode() || modelCache().isEnabledForModel(modelName);
+    return !applicationMode().isOnlineMode() || modelCache().isEnabledForModel(modelName);
   }
 
   isOfflineModel(modelName: string): boolean {

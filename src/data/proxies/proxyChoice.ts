@@ -1,4 +1,4 @@
-import { application } from "#core/application/application";
+import { applicationMode } from "#core/application/applicationMode";
 import { features } from "#core/application/features";
 import { DataSourceType, Proxies, ProxyType } from "#core/vocabulary/enums";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -32,7 +32,7 @@ export class ProxyChoice extends Base {
   getProxyName(queryConfig?: QueryConfig | null, scope?: unknown): string | null {
     if (isSystem(scope)) return this.getOfflineProxy();
     if (queryConfig && !queryConfig.autoSetProxy) return null;
-    if (!application().isOnlineMode()) return this.getOfflineProxy();
+    if (!applicationMode().isOnlineMode()) return this.getOfflineProxy();
     return queryConfig ? queryConfig.getOnlineProxy() : this.getOnlineProxy();
   }
 }

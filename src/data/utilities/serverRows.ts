@@ -1,7 +1,8 @@
+import { isMomentType } from "#core/dates/formats";
 import { parseDateValue } from "#core/dates/isoDates";
 import type { Exception } from "#core/failures/exception";
 import { isGuid } from "#core/values/guid";
-import { ColumnTypes, ProxyType } from "#core/vocabulary/enums";
+import { ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
@@ -162,7 +163,6 @@ function textOf(value: unknown): string {
 /** A row's value as a record takes it: the server writes dates as ISO texts, and what is empty is the empty text. */
 function rowValue(model: BaseModelClass, name: string, value: unknown): unknown {
   const type = model.ColumnConfigs.get(name)?.columnType;
-  const isDated = type === ColumnTypes.date || type === ColumnTypes.datetime || type === ColumnTypes.time;
-  if (isDated && typeof value === "string") return parseDateValue(value) ?? value;
+  if (isMomentType(type) && typeof value === "string") return parseDateValue(value) ?? value;
   return textOf(value) === "" ? "" : value;
 }

@@ -10,6 +10,7 @@ import type { QueryConfig } from "#data/queries/queryConfig";
 import { toAbsoluteUrl } from "#device/files/filePaths";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { decodeText } from "#toolkit/text/decode";
 import type { Row } from "../engine/batch";
 import { classOf, columnOf } from "../sql/models";
 import type { ColumnMap, LookupAliases } from "../sql/selectBuilder";
@@ -36,7 +37,7 @@ class SqlDataToRecordConverter extends Base {
   /** The address of a file on the web, or its place on the device. */
   convertBinaryValue(value: unknown): unknown {
     if (!value) return value;
-    const path = decode(String(value));
+    const path = decodeText(String(value));
     return /^https?:/i.test(path) ? path : toAbsoluteUrl(path);
   }
 
@@ -173,12 +174,3 @@ function planOf({ modelName, columns }: QueryConfig, columnMap: ColumnMap): Plan
 }
 
 export const rowConverter = singleton(SqlDataToRecordConverter, "Quovane.Sql.SqlDataToRecordConverter");
-
-/** What was stored without encoding reads as it is. */
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
-}

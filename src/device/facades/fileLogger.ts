@@ -1,8 +1,8 @@
+import { applicationFolders } from "#device/files/applicationFolders";
 import { Directory } from "#device/files/directory";
 import type { FileSystemEntry } from "#device/files/fileSystemEntry";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { objectFacade } from "./facade";
 
 export interface LogLine {
@@ -12,10 +12,6 @@ export interface LogLine {
   fileName?: string;
 }
 
-const folders = service<{ ApplicationLogDirectoryPath: string }>("Quovane.AppDirectoryStructure", {
-  ApplicationLogDirectoryPath: "",
-});
-
 /** The log in a file, with its folder. */
 class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["log"] }) {
   override log(line: LogLine): void {
@@ -23,7 +19,7 @@ class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["l
   }
 
   getDefaultFileLogPath({ success, scope }: Answers<[string]>): void {
-    run(success, scope, [`${folders().ApplicationLogDirectoryPath}/log.txt`]);
+    run(success, scope, [`${applicationFolders().ApplicationLogDirectoryPath ?? ""}/log.txt`]);
   }
 
   /** The addresses of all files of the log folder. */
@@ -41,7 +37,7 @@ class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["l
   }
 
   private getEntries(): Promise<FileSystemEntry[]> {
-    const name = folders().ApplicationLogDirectoryPath;
+    const name = applicationFolders().ApplicationLogDirectoryPath ?? "";
     return promised((answers) => Directory.getEntries({ name, ...answers }));
   }
 }

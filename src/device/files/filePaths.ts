@@ -2,19 +2,12 @@ import { combinePath } from "#core/addresses/serverAddress";
 import { genGuid } from "#core/values/guid";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
+import { applicationFolders } from "./applicationFolders";
 import { Directory } from "./directory";
-
-/** Where the application keeps its files; known as soon as start-up has made the folders. */
-const folders = service<{
-  ApplicationDataDirectoryPath?: string | null;
-  ApplicationDownloadDirectoryPath?: string | null;
-  ApplicationFullRootPath?: string | null;
-}>("Quovane.AppDirectoryStructure", {});
 
 /** The folder of downloads, or a path below it. */
 function getDownloadPath(...parts: string[]): string {
-  return combinePath(folders().ApplicationDownloadDirectoryPath ?? "", ...parts);
+  return combinePath(applicationFolders().ApplicationDownloadDirectoryPath ?? "", ...parts);
 }
 
 /**
@@ -22,16 +15,16 @@ function getDownloadPath(...parts: string[]): string {
  * updates: an address below an earlier root is put below the current one.
  */
 export function toAbsoluteUrl<T extends string | null | undefined>(url: T): T | string {
-  const { ApplicationFullRootPath: root, ApplicationDataDirectoryPath: data } = folders();
+  const { ApplicationFullRootPath: root, ApplicationDataDirectoryPath: data } = applicationFolders();
   if (url === null || url === undefined || (root && url.startsWith(root))) return url;
-  const start = /^(filesystem:)?file:\/\//.test(url) ? url.indexOf(`${data}/`) : -1;
+  const start = data && /^(filesystem:)?file:\/\//.test(url) ? url.indexOf(`${data}/`) : -1;
   const path = start < 0 ? url : url.slice(start);
   return (root ?? "") + path.replace(/^\//, "");
 }
 
 /** The path to store for an address. */
 export function toRelativeUrl(url: string): string {
-  return url.replace(folders().ApplicationFullRootPath || "", () => "");
+  return url.replace(applicationFolders().ApplicationFullRootPath || "", () => "");
 }
 
 /** Makes a folder of its own for a download. */

@@ -1,18 +1,14 @@
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
 import type { NativeUtilsManager } from "#device/facades/nativeUtils";
+import { applicationFolders } from "#device/files/applicationFolders";
 import { callPlugin, plugin } from "#device/plugins/bridge";
 import { type Answers, answer, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { callNamed, messageOf, pluginException } from "./pluginCall";
 
 const name = "QVNativeUtils";
-const folders = service<{ ApplicationFullRootPath: string; ApplicationDataDirectoryPath: string }>(
-  "Quovane.AppDirectoryStructure",
-  { ApplicationFullRootPath: "", ApplicationDataDirectoryPath: "" },
-);
 
 class HybridNativeUtilsManager extends Base implements NativeUtilsManager {
   /** Only iOS has a log that takes lines. */
@@ -27,8 +23,9 @@ class HybridNativeUtilsManager extends Base implements NativeUtilsManager {
   }
 
   getCertificatePaths(config: Answers<[string[]]>): void {
-    const { ApplicationFullRootPath: rootPath, ApplicationDataDirectoryPath: dataPath } = folders();
-    const folder = platform.isIOS ? rootPath : rootPath + dataPath;
+    const { ApplicationFullRootPath, ApplicationDataDirectoryPath } = applicationFolders();
+    const root = ApplicationFullRootPath ?? "";
+    const folder = platform.isIOS ? root : root + (ApplicationDataDirectoryPath ?? "");
     answer(config, async () => [await callNamed<string[]>(name, "getCertificatePaths", [folder])]);
   }
 

@@ -1,11 +1,11 @@
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { cookie } from "#device/facades/signInServices";
 import { define } from "#toolkit/classes/define";
 import { classNameOf } from "#toolkit/classes/registry";
 import { settled } from "../../../tests/clock";
+import { listen } from "../../../tests/listen";
 import { Ajax, type AjaxConfig } from "./ajax";
 import type { HttpResponse } from "./httpRequest";
 
@@ -25,8 +25,7 @@ const received: string[] = [];
 const rows: string[] = [];
 
 beforeAll(async () => {
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  address = await listen(server);
 });
 afterAll(() => {
   server.closeAllConnections();

@@ -1,6 +1,6 @@
 import { service } from "#toolkit/classes/service";
 
 /** In which mode the application works: what rooms below the one that knows ask. */
-export const application = service<{ isOnlineMode(): boolean }>("Quovane.ApplicationUtils", {
+export const applicationMode = service<{ isOnlineMode(): boolean }>("Quovane.ApplicationUtils", {
   isOnlineMode: () => false,
 });

@@ -39,8 +39,10 @@ class Keyboard extends Base {
 
   onKeyboardShow(keyboardHeight: number): void {
     if (!this.ActiveElement) return;
-    const { top, height } = this.ActiveElement.getBoundingClientRect();
-    const hidden = top + height + margin - (document.body.clientHeight - keyboardHeight);
+    const { bottom } = this.ActiveElement.getBoundingClientRect();
+    // A keyboard tells again when it grows: by then the page has moved.
+    const moved = Number.parseFloat(document.body.style.top) || 0;
+    const hidden = bottom - moved + margin - (document.body.clientHeight - keyboardHeight);
     if (hidden > 0) this.setOffset(-hidden);
   }
 

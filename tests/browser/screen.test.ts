@@ -256,10 +256,11 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
     Quovane.nativeApi.Keyboard.ActiveElement = input.element.dom;
     show(190);
     show(191);
+    show(230);
     dispatchEvent(new Event("native.keyboardhide"));
     log(document.body.style.top);
   });
-  expect(steps).toEqual(["", "", "-1px", "0px"]);
+  expect(steps).toEqual(["", "", "-1px", "-40px", "0px"]);
 });
 
 test("the viewport tells when the device is turned, and closes the keyboard before", async () => {

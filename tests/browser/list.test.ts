@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 
 type Script = any;
@@ -220,22 +220,54 @@ describe("a list", () => {
     expect(await message.isVisible()).toBe(false);
   });
 
-  test("loads page after page as its end comes near", async () => {
-    await run(`(() => {
-      Quovane.define("Quovane.test.Pages", { extend: "Quovane.Proxy.DataProxy", type: "testpages", read(operation, callback, scope) {
-        const { start, limit } = operation.config;
-        const records = makeNotes(70).slice(start, start + limit);
-        setTimeout(() => { operation.setCompleted(); operation.setSuccessful();
-          operation.setResultSet({ records, total: 70, count: records.length, success: true });
-          callback.call(scope, operation); }, 20);
-      } });
-      show([]);
-      store.setProxy(new Quovane.test.Pages());
-      store.loadPage(1);
-    })()`);
-    await expect.poll(() => run("store.getCount()")).toBe(50);
-    await run("list.getScrollable().scrollTo(0, 99999)");
-    await expect.poll(() => run("store.getCount()")).toBe(70);
+  describe("of a store with pages", () => {
+    const [count, read] = ["store.getCount()", "pages.join()"];
+    const scrollTo = (y: number) => run(`void list.getScrollable().scrollTo(0, ${y})`);
+
+    beforeEach(() =>
+      run(`(() => {
+        pages = [];
+        answer = "records";
+        Quovane.define("Quovane.test.Pages", { extend: "Quovane.Proxy.DataProxy", type: "testpages", read(operation, callback, scope) {
+          const { page, start, limit } = operation.config;
+          pages.push(page);
+          if (answer === "none") return;
+          if (answer === "records") {
+            const records = makeNotes(85).slice(start, start + limit);
+            const total = start + records.length + (records.length === limit ? 1 : 0);
+            operation.setSuccessful();
+            operation.setResultSet({ records, total, count: records.length, success: true });
+          }
+          setTimeout(() => callback.call(scope, operation), 20);
+        } });
+        show([]);
+        store.setProxy(new Quovane.test.Pages());
+        store.loadPage(1);
+      })()`),
+    );
+
+    test("loads page after page as its end comes near, until it has all", async () => {
+      await expect.poll(() => run(count)).toBe(50);
+      await run("store.remove(store.getAt(0))");
+      await expect.poll(() => scrollTo(99999).then(() => run(count))).toBe(84);
+      await run("frames()");
+      expect([await run(read), await page.getByText("Show more records...").count()]).toEqual(["1,2,3,4", 0]);
+    });
+
+    test("asks again for a page that failed only when the user does, and doesn't wait for one given up", async () => {
+      await expect.poll(() => run(count)).toBe(50);
+      await run("void (answer = 'failure')");
+      await scrollTo(99999);
+      const more = page.getByText("Show more records...");
+      await more.waitFor();
+      await run("frames()");
+      expect(await run(read)).toBe("1,2,3");
+      await run("void (answer = 'none')");
+      await more.tap();
+      expect(await run(read)).toBe("1,2,3,3");
+      await run("answer = 'records'; store.loadPage(1)");
+      await expect.poll(() => run(read)).toBe("1,2,3,3,1,2");
+    });
   });
 
   test.each([

@@ -32,6 +32,8 @@ export class Paging extends options(Plugin, {
   private store: Store | null = null;
   private sight: IntersectionObserver | null = null;
   private isLoading = false;
+  /** The last page didn't come: the next attempt waits for a tap, or for the end to come near anew. */
+  private hasFailed = false;
 
   override init(component: Paged): void {
     this.component = component;
@@ -45,15 +47,23 @@ export class Paging extends options(Plugin, {
   }
 
   private onStoreChange(): void {
-    for (const event of pageEvents) this.store?.un(event, this.update, this);
+    for (const event of pageEvents) this.store?.un(event, this.onAnswer, this);
     this.store = this.component?.store ?? null;
-    for (const event of pageEvents) this.store?.on(event, this.update, this);
+    for (const event of pageEvents) this.store?.on(event, this.onAnswer, this);
+    this.onAnswer();
+  }
+
+  /** Other records than those waited for may have come, as a newer load cancels the older one without an answer. */
+  private onAnswer(_store?: Store, _records?: unknown, successful?: boolean): void {
+    this.isLoading = false;
+    this.hasFailed = successful === false;
     this.update();
   }
 
-  /** Whether the store promises records beyond those it holds. */
+  /** Whether the store promises records beyond the pages read; some of these may have been added or removed since. */
   hasMore(): boolean {
-    return this.store !== null && this.store.getTotalCount() > this.store.getCount();
+    const { store } = this;
+    return store !== null && store.pageSize > 0 && store.getTotalCount() > store.currentPage * store.pageSize;
   }
 
   /** Shows how things stand below the last row. */
@@ -75,7 +85,8 @@ export class Paging extends options(Plugin, {
     if (!this.autoPaging || !this.loadMore || !scroller || this.isLoading || !this.hasMore()) return;
     this.sight = new IntersectionObserver(
       (entries) => {
-        if (entries.at(-1)?.isIntersecting) this.loadNextPage();
+        if (!entries.at(-1)?.isIntersecting) this.hasFailed = false;
+        else if (!this.hasFailed) this.loadNextPage();
       },
       { root: scroller.element.dom, rootMargin: `0px 0px ${ahead} 0px` },
     );
@@ -86,20 +97,14 @@ export class Paging extends options(Plugin, {
     if (this.isLoading || !this.store || !this.hasMore()) return;
     this.isLoading = true;
     this.update();
-    this.store.nextPage({
-      addRecords: true,
-      callback: () => {
-        this.isLoading = false;
-        this.update();
-      },
-    });
+    this.store.nextPage({ addRecords: true });
   }
 
   override destroy(): void {
     if (this.isDestroyed) return;
     super.destroy();
     this.sight?.disconnect();
-    for (const event of pageEvents) this.store?.un(event, this.update, this);
+    for (const event of pageEvents) this.store?.un(event, this.onAnswer, this);
     this.component?.un("storechange", this.onStoreChange, this);
     this.component?.un("scrollablechange", this.watchEnd, this);
     this.loadMore?.destroy();

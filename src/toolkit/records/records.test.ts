@@ -172,6 +172,20 @@ test("a store shows a page, adds the next, and tells what it read", () => {
   ]);
 });
 
+test("a page that couldn't be read is still the next one", () => {
+  const proxy = Pages.create();
+  const store = Store.create({ model: Person, proxy, pageSize: 3, clearOnPageLoad: false });
+  store.load();
+  proxy.answer();
+  const { read } = proxy;
+  proxy.read = (operation, callback, scope) => callback.call(scope, operation);
+  store.nextPage();
+  proxy.read = read;
+  store.nextPage();
+  proxy.answer();
+  expect(names(store)).toEqual(["p0", "p1", "p2", "p3", "p4", "p5"]);
+});
+
 test("an older answer never replaces what a newer load of the first page shows", () => {
   const proxy = Pages.create();
   const store = Store.create({ model: Person, proxy, pageSize: 3 });

@@ -37,6 +37,8 @@ export class Store extends options(RecordList, {
   autoDestroy: false,
 }) {
   currentPage = 1;
+  /** The last page that came: after a failure the store stands there again. */
+  private lastPage = 1;
   private totalCount = 0;
   private isRead = false;
   private loadsRunning = 0;
@@ -113,6 +115,7 @@ export class Store extends options(RecordList, {
     const { records, successful } = operation;
     if (successful && order >= this.shownLoad) {
       this.isRead = true;
+      this.lastPage = operation.page ?? this.currentPage;
       this.totalCount = operation.resultSet?.total ?? records.length;
       const kept = this.filterFn ? records.filter((record) => this.filterFn?.(record)) : records;
       if (operation.addRecords) this.add(kept);
@@ -120,7 +123,7 @@ export class Store extends options(RecordList, {
         this.shownLoad = order;
         this.doDataRefresh(kept);
       }
-    }
+    } else if (!successful && order === this.loadsStarted) this.currentPage = this.lastPage;
     this.fire("load", this, records, successful, operation);
     const { callback, scope } = operation.config as LoadConfig;
     run(callback, scope ?? this, [records, operation, successful]);
@@ -145,7 +148,7 @@ export class Store extends options(RecordList, {
   }
 
   override clearData(): void {
-    super.clearData();
     this.totalCount = 0;
+    super.clearData();
   }
 }

@@ -39,7 +39,7 @@ describe.each(["UTC", "Europe/Berlin", "America/New_York", "Asia/Kolkata", "Paci
       expect(convertDateToCurrentTimeZone(convertISOStringToDate(writeSqlDate(moment, datetime)))).toEqual(moment);
 
       const shown = moment.toString();
-      expect(readSqlDate(writeSqlDate(moment, time), time).toString()).toBe(unrepeated(moment));
+      expect(readSqlDate(writeSqlDate(moment, time), time)?.toString()).toBe(unrepeated(moment));
       expect(readServiceDate(writeServiceDate(moment, Time), Time)?.toString()).toBe(unrepeated(moment));
       const day = new Date(moment.getFullYear(), moment.getMonth(), moment.getDate());
       const written = shown.slice(4, 15);
@@ -96,6 +96,11 @@ test("ISO texts with and without their parts", () => {
   for (const [text, expected] of Object.entries(texts)) expect(parseDateValue(text)).toEqual(expected);
   expect(isISODate("x 2026-05-01T10:20:30.123Z y")).toBe(true);
   expect(isISODate("2026-05-01T10:20:30Z")).toBe(false);
+  expect([convertISOStringToDate("1 May"), readSqlDate("soon", date), readSqlDate("soon", datetime)]).toEqual([
+    null,
+    null,
+    null,
+  ]);
   giveBack();
 });
 

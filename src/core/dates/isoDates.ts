@@ -29,12 +29,15 @@ export function isISODate(text: unknown): boolean {
   return /\d{4}-\d\d-\d\d[T ]\d\d:\d\d:\d\d\.\d{3}/.test(String(text));
 }
 
-/** The wall clock of a text of up to seven numbers, from the year to the milliseconds; its zone counts for nothing. */
-export function readWallClock(text: string): Date {
+/**
+ * The wall clock of a text of up to seven numbers, from the year to the milliseconds; its zone counts for nothing. Another
+ * text gives none.
+ */
+export function readWallClock(text: string): Date | null {
   const [year, month, day, hours, minutes, seconds, fraction] = text.split(/[- :T.Z+]/);
   // Without a point the seventh number is the zone's.
   const milliseconds = text.includes(".") ? Number(fraction?.slice(0, 3) ?? 0) : 0;
-  return wallClock(
+  const wall = wallClock(
     Number(year),
     Number(month || 1) - 1,
     Number(day || 1),
@@ -43,6 +46,7 @@ export function readWallClock(text: string): Date {
     Number(seconds ?? 0),
     milliseconds,
   );
+  return Number.isNaN(wall.getTime()) ? null : wall;
 }
 
 /** What texts said whose time a clock change skips here: the local date can't show it. */
@@ -50,8 +54,8 @@ const skipped = new WeakMap<Date, Date>();
 
 /** The local date with the numbers of a text, whatever zone it names. */
 export function convertISOStringToDate(text: string | null | undefined): Date | null {
-  if (!text) return null;
-  const wall = readWallClock(text);
+  const wall = text ? readWallClock(text) : null;
+  if (!wall) return null;
   const date = fromWallClock(wall);
   if (toWallClock(date).getTime() !== wall.getTime()) skipped.set(date, wall);
   return date;

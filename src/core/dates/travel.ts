@@ -40,9 +40,13 @@ function localParts(date: Date): Parts {
   return [date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()];
 }
 
-export function readSqlDate(text: string, type: ColumnType): Date {
+export function readSqlDate(text: string, type: ColumnType): Date | null {
+  return type === ColumnTypes.datetime ? readWallClock(text) : readLocalDate(text);
+}
+
+function readLocalDate(text: string): Date | null {
   const wall = readWallClock(text);
-  return type === ColumnTypes.datetime ? wall : fromWallClock(wall);
+  return wall && fromWallClock(wall);
 }
 
 /** As the data service has it: "2020-05-01T09:30:00.000Z". */
@@ -85,5 +89,5 @@ export function readODataDate(text: string, type: ColumnType, isUtc: boolean): D
     const moment = new Date(Number.parseInt(text.slice(6), 10));
     return isMoment ? moment : fromWallClock(moment);
   }
-  return isMoment || type === ColumnTypes.time ? parseDateValue(text) : fromWallClock(readWallClock(text));
+  return isMoment || type === ColumnTypes.time ? parseDateValue(text) : readLocalDate(text);
 }

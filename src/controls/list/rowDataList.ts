@@ -86,7 +86,7 @@ export class RowDataList extends options(DataList, {
 
   /** Older servers send dates and times that are shown as they come. */
   convertDateTimeColumnData(value: unknown, columnType: ColumnType): unknown {
-    return serverInfo.Version?.isLessThan("7.9.2") ? value : getModelTypedValue(columnType, value);
+    return serverInfo.isLessThan("7.9.2") ? value : getModelTypedValue(columnType, value);
   }
 
   // Images

@@ -8,7 +8,6 @@ import { features } from "./features";
 
 const isOn = (code: string, defaultValue?: boolean) => Boolean(features().getIsEnabled(code, defaultValue));
 const isNative = () => !platform.isWebKit;
-const isServerAtLeast = (version: string) => serverInfo.Version?.isAtLeast(version) === true;
 
 /**
  * What the server's switches mean here, with the platform, the mode and the server's version. The first condition that
@@ -53,7 +52,7 @@ class FeatureUtils extends Base {
   }
 
   useRecents(): boolean {
-    return this.isHybridMode() && isOn("UseMobileRecents") && isServerAtLeast("7.13.4");
+    return this.isHybridMode() && isOn("UseMobileRecents") && serverInfo.isGreaterThanOrEqual("7.13.4");
   }
 
   useNativeRequestManager(): boolean {
@@ -61,7 +60,7 @@ class FeatureUtils extends Base {
   }
 
   useNativeSynchronization(): boolean {
-    return isNative() && isServerAtLeast("7.14.3") && isOn("UseMobileNativeSynchronization", true);
+    return isNative() && serverInfo.isGreaterThanOrEqual("7.14.3") && isOn("UseMobileNativeSynchronization", true);
   }
 
   useNativeImport(): boolean {
@@ -69,15 +68,21 @@ class FeatureUtils extends Base {
   }
 
   useNativeExport(): boolean {
-    return this.useNativeSynchronization() && isOn("UseMobileNativeExport") && isServerAtLeast("7.15.2");
+    return (
+      this.useNativeSynchronization() && isOn("UseMobileNativeExport") && serverInfo.isGreaterThanOrEqual("7.15.2")
+    );
   }
 
   useNativeFeatures(): boolean {
-    return this.useNativeSynchronization() && isServerAtLeast("7.15.3");
+    return this.useNativeSynchronization() && serverInfo.isGreaterThanOrEqual("7.15.3");
   }
 
   useNativeMetadataSync(): boolean {
-    return this.useNativeSynchronization() && isOn("UseMobileNativeSyncMetadata") && isServerAtLeast("7.16.0");
+    return (
+      this.useNativeSynchronization() &&
+      isOn("UseMobileNativeSyncMetadata") &&
+      serverInfo.isGreaterThanOrEqual("7.16.0")
+    );
   }
 
   useNativeLogout(): boolean {
@@ -85,7 +90,7 @@ class FeatureUtils extends Base {
   }
 
   useNativeFullSynchronization(): boolean {
-    return isNative() && isServerAtLeast("7.16.0") && isOn("UseMobileNativeFullSynchronization");
+    return isNative() && serverInfo.isGreaterThanOrEqual("7.16.0") && isOn("UseMobileNativeFullSynchronization");
   }
 
   /** The same switch as the native side holds it, whether this page's switches are loaded or not. Never rejects. */

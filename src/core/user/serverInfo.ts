@@ -25,6 +25,15 @@ class ServerInfo extends Base {
     Object.assign(this, product);
     this.Version = new Version(version);
   }
+
+  /** Whether the server is older than a version such as "7.9.1"; false while nothing is known of it, as is the other. */
+  isLessThan(version: string): boolean {
+    return this.Version?.isLessThan(version) ?? false;
+  }
+
+  isGreaterThanOrEqual(version: string): boolean {
+    return this.Version?.isGreaterThanOrEqual(version) ?? false;
+  }
 }
 
 function readProduct(json: Record<string, unknown>): ProductInfo {

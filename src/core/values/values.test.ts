@@ -74,9 +74,9 @@ test("versions compare number by number", () => {
   const version = new Version("7_15.10-beta");
   expect([
     version.value,
-    version.isAtLeast("7.15.9"),
+    version.isGreaterThanOrEqual("7.15.9"),
     version.isLessThan("7.16"),
-    version.isAtLeast("7.15.10.0"),
+    version.isGreaterThanOrEqual("7.15.10.0"),
   ]).toEqual(["7.15.10beta", true, true, true]);
   expect(new Version("").isLessThan("0.0.1")).toBe(true);
 });

@@ -17,7 +17,7 @@ export class Version {
     return this.compare(new Version(threshold)) < 0;
   }
 
-  isAtLeast(threshold: string): boolean {
+  isGreaterThanOrEqual(threshold: string): boolean {
     return !this.isLessThan(threshold);
   }
 

@@ -118,7 +118,7 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
 
   useBatchExport(): boolean {
     const isOn = Boolean(applicationConfig().manifest?.SyncOptions?.UseBatchExport);
-    return isOn && serverInfo.Version?.isLessThan("7.10.3") === false;
+    return isOn && serverInfo.isGreaterThanOrEqual("7.10.3");
   }
 
   /** Keeps what the server says of its product. */

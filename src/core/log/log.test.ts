@@ -28,7 +28,7 @@ describe("where entries go", () => {
 
   const timeout = () => createException("Quovane.TimeoutException", { message: "late" });
   test.each([
-    { entry: "error", write: () => logger.error("x"), reached: "device file analytics" },
+    { entry: "error", write: () => logger.error("x", null), reached: "device file analytics" },
     { entry: "warning", write: () => logger.warn("x"), reached: "console" },
     { entry: "warning", isDev: true, write: () => logger.warn("x"), reached: "console file" },
     { entry: "information", write: () => logger.log(Informational, "x", LogDestination.File), reached: "" },

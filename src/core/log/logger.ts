@@ -22,41 +22,43 @@ export class Logger extends Base {
   /** Where entries go whose caller names no destination: a mask of `LogDestination`. */
   Destination: number = LogDestination.Console | LogDestination.File | LogDestination.Analytics;
 
-  log(severity: LogSeverityLevel, message: unknown, destination: number = this.Destination): void {
+  log(severity: LogSeverityLevel, message: unknown, destination?: number | null): void {
     const text = asText(message);
+    const mask = destination ?? this.Destination;
     const isError = severity === LogSeverityLevel.Error;
-    if (destination & LogDestination.Console) attempt(() => consoleLogger.log(severity, text));
-    if (destination & LogDestination.Analytics && isError) attempt(() => analyticsLogger.log(severity, text));
-    if (destination & LogDestination.File && (isError || core().isDevMode())) {
+    if (mask & LogDestination.Console) attempt(() => consoleLogger.log(severity, text));
+    if (mask & LogDestination.Analytics && isError) attempt(() => analyticsLogger.log(severity, text));
+    if (mask & LogDestination.File && (isError || core().isDevMode())) {
       attempt(() => fileLogger().log({ severityLevel: severity, message: text }));
     }
   }
 
-  logException(severity: LogSeverityLevel, exception: unknown, destination: number = this.Destination): void {
+  logException(severity: LogSeverityLevel, exception: unknown, destination?: number | null): void {
     if (!(exception instanceof Exception)) {
       this.warn(`Parameter exception must be an instance of Quovane.Exception [exception=${asText(exception)}]`);
       return;
     }
     if (checkExceptionConfigProperty(exception, "shouldLog", false)) return;
     exception.stackTrace ??= stackTrace.getStackTrace();
-    if (destination & LogDestination.Analytics) attempt(() => analyticsLogger.logException(severity, exception));
+    const mask = destination ?? this.Destination;
+    if (mask & LogDestination.Analytics) attempt(() => analyticsLogger.logException(severity, exception));
     attempt(() => {
       const text = exceptionFormatter.getFormattedException(exception, SpecialSymbolTypes.Text);
-      this.log(severity, text, destination & ~LogDestination.Analytics);
+      this.log(severity, text, mask & ~LogDestination.Analytics);
     });
   }
 
   /** Logs an exception or a text. */
-  error(data: unknown, destination?: number): void {
+  error(data: unknown, destination?: number | null): void {
     if (data instanceof Exception) this.logException(LogSeverityLevel.Error, data, destination);
     else this.log(LogSeverityLevel.Error, data, destination);
   }
 
-  warn(message: unknown, destination?: number): void {
+  warn(message: unknown, destination?: number | null): void {
     this.log(LogSeverityLevel.Warning, message, destination);
   }
 
-  info(message: unknown, destination?: number): void {
+  info(message: unknown, destination?: number | null): void {
     this.log(LogSeverityLevel.Informational, message, destination);
   }
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { getFormattedValue } from "#core/values/numbers";
 import { cultures, readTexts, resourceFile } from "../../../scripts/resources.js";
 import { useTexts } from "../../../tests/texts";
 import { readEncodedList } from "./encodedList";
@@ -47,7 +48,11 @@ test("encoded lists take either quotes and nothing else", () => {
 test("a culture goes over the one before; one table has all names", () => {
   const { Quovane, LocalizableStrings } = globalThis as any;
   expect([Quovane.LS, Quovane.LocalizableStrings, LocalizableStrings].every((table) => table === texts)).toBe(true);
-  expect([Object.keys(LocalizableStrings), text("Sys.Boolean.True")]).toEqual([[], "Yes"]);
+  expect([Object.keys(LocalizableStrings), text("Sys.Boolean.True"), getFormattedValue(1234.5)]).toEqual([
+    [],
+    "Yes",
+    "1,234.50",
+  ]);
   useTexts();
   useTexts("de-DE");
   expect(text("Sys.Boolean.True")).toBe("Ja");

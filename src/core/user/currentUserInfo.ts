@@ -151,8 +151,8 @@ class CurrentUserInfo extends Base {
   }
 
   /** Takes columns over from a record of the settings row. */
-  saveFromRecord(record: SettingsRecord, onlyModified = false, names: readonly string[] = columns): void {
-    for (const name of names) {
+  saveFromRecord(record: SettingsRecord, onlyModified = false, names?: readonly string[] | null): void {
+    for (const name of names ?? columns) {
       if (onlyModified && !record.isModified(name)) continue;
       const value = record.get(name);
       if (!secrets.has(name)) this.write(name, value);

@@ -1,4 +1,4 @@
-import { texts } from "#core/texts/texts";
+import { text } from "#core/texts/texts";
 import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
 import { root } from "#toolkit/classes/registry";
 
@@ -35,7 +35,8 @@ export function isNumericDataValueType(type: unknown): boolean {
  * The text of a number in the culture's form. Decimals beyond the precision are cut, of money they are rounded; a value that
  * is no number gives no text.
  */
-export function getFormattedValue(value: unknown, format: NumberFormat = {}): string {
+export function getFormattedValue(value: unknown, options?: NumberFormat | null): string {
+  const format = options ?? {};
   const { type = Float, hideZeroDecimalPlaces } = format;
   let precision = typeof format.decimalPrecision === "number" ? format.decimalPrecision : 2;
   if (type === Money) value = roundValue(value === undefined ? Number.NaN : Number(value), precision);
@@ -45,24 +46,21 @@ export function getFormattedValue(value: unknown, format: NumberFormat = {}): st
   let { integer } = parts;
   let decimal = discardZeros(parts.decimal, precision);
   const sign = parts.isNegative && /[1-9]/.test(integer + decimal) ? "-" : "";
-  const separator = format.useThousandSeparator === false ? "" : (format.thousandSeparator ?? setting("Thousand"));
+  const separator =
+    format.useThousandSeparator === false ? "" : (format.thousandSeparator ?? text("Sys.Number.ThousandSeparator"));
   if (separator) integer = getIntegerFormattedValue(integer, { ...format, thousandSeparator: separator });
   if (!hideZeroDecimalPlaces && (type === Money || type === Float)) decimal = complementZeros(decimal, precision);
-  return sign + integer + (decimal && (format.decimalSeparator || setting("Decimal")) + decimal);
-}
-
-function setting(kind: "Thousand" | "Decimal"): string {
-  return String(texts[`Sys.Number.${kind}Separator`] ?? "");
+  return sign + integer + (decimal && (format.decimalSeparator || text("Sys.Number.DecimalSeparator")) + decimal);
 }
 
 /** Digits in groups, counted from the right. */
 export function getIntegerFormattedValue(value: unknown, format: NumberFormat = {}): string {
   const digits = String(value ?? "");
-  const size = Number(format.numberGroupSizes || texts["Sys.Number.GroupSizes"]);
+  const size = Number(format.numberGroupSizes || text("Sys.Number.GroupSizes"));
   if (!(size > 0)) return digits;
   const groups: string[] = [];
   for (let end = digits.length; end > 0; end -= size) groups.unshift(digits.slice(Math.max(0, end - size), end));
-  return groups.join(format.thousandSeparator || setting("Thousand"));
+  return groups.join(format.thousandSeparator || text("Sys.Number.ThousandSeparator"));
 }
 
 /** The text of a number, written out where it would have an exponent. */

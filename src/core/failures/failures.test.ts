@@ -169,6 +169,7 @@ describe("refusals of the OData endpoint", () => {
     [{ body: body("4"), statusCode: 500 }, "ODataDataServiceException", "Text"],
     [{ body: { error: { code: "5" } } }, "ODataSecurityException", "Default"],
     [{ body: body("abc") }, "ODataException", "Text"],
+    [{ body: { error: { message: "No value" } } }, "ODataException", "Default"],
     [{ body: "<html>" }, "ODataException", "Default"],
     [{ body: "null" }, "ODataException", "Default"],
     [{}, "ODataException", "Default"],

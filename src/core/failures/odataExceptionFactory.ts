@@ -23,7 +23,7 @@ class ODataExceptionFactory extends Base {
   create(response: ODataResponse, defaultMessage?: Text): Exception {
     const body = readBody(response.body);
     const error = body?.error && typeof body.error === "object" ? body.error : undefined;
-    const message = error?.message ? error.message.value : defaultMessage;
+    const message = error?.message?.value ?? defaultMessage;
     const { xclass, ...config } = this.getExceptionConfig(error?.code, message, error && response.statusCode);
     return createException(xclass, { ...config, response: body, rawResponse: response });
   }

@@ -11,10 +11,9 @@ import { service } from "#toolkit/classes/service";
 import { type Database, type EngineError, failureOf, runBatch, stackLines, statementsOf } from "./batch";
 
 /** Runs statements as one transaction; it opens its database through this very manager. */
-const executor = service<{ executeSql(config: { sqls: string[] } & Answers<unknown[]>): void }>(
-  "Quovane.Sql.DBExecutor",
-  { executeSql: () => undefined },
-);
+const executor = service<{
+  executeSql(config: { sqls: string[]; isCancelable: boolean } & Answers<unknown[]>): void;
+}>("Quovane.Sql.DBExecutor", { executeSql: () => undefined });
 
 /** The phone's database engine. */
 @published("Quovane.nativeApi.HybridDBEngineManager")
@@ -53,8 +52,9 @@ export class HybridDBEngineManager extends Base {
     );
   }
 
+  /** Opening the database waits for the answer: no page that closes meanwhile may cancel it. */
   static executePragmaStatement({ sql, ...answers }: { sql: string[] } & Answers<unknown[]>): void {
-    executor().executeSql({ ...answers, sqls: sql });
+    executor().executeSql({ ...answers, sqls: sql, isCancelable: false });
   }
 
   static deleteDatabase(): void {}

@@ -34,7 +34,8 @@ export class MetadataDifferencePackage extends Base implements Difference {
     const newColumnsMetadata = new Map<string, ModelColumnMetadata[]>();
     for (const [name, model] of newer.getMetadataForAllModels()) {
       const known = before.get(name);
-      if (!known) newModelsMetadata.push(model);
+      // A virtual model has no table yet.
+      if (!known || (known.isVirtual && !model.isVirtual)) newModelsMetadata.push(model);
       else {
         const columns = this.getNewColumns(known, model);
         if (columns.length > 0) newColumnsMetadata.set(name, columns);

@@ -1,4 +1,5 @@
 import { ColumnTypes, SystemColumnName } from "#core/vocabulary/enums";
+import { systemModels } from "#data/models/systemModels";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { encodeName } from "../sql/names";
@@ -67,14 +68,14 @@ class MetadataToSqlGenerator extends Base {
     }
   }
 
-  /** The cascading children of each parent, in the order in which they are met. A virtual parent has no table. */
+  /** The cascading children of each parent, in the order in which they are met. */
   prepareCascadeTriggerConfigs(models: Models): Map<string, CascadeConfig[]> {
     const parents = new Map<string, CascadeConfig[]>();
     for (const [name, model] of models) {
       if (model.isVirtual) continue;
       for (const column of this.getCascadeColumns(model)) {
         const parent = column.referenceSchemaName;
-        if (!parent || models.get(parent)?.isVirtual) continue;
+        if (!parent || !hasTable(parent, models)) continue;
         const children = parents.get(parent) ?? [];
         children.push({ refColumn: column.referenceColumnName, model: name, column: column.name });
         parents.set(parent, children);
@@ -90,6 +91,12 @@ class MetadataToSqlGenerator extends Base {
   isPrimaryDisplayColumn(model: ModelMetadata, column: ModelColumnMetadata): boolean {
     return column.name === model.primaryDisplayColumnName;
   }
+}
+
+/** Lookups also refer to virtual models, and to those that the server keeps to itself: a trigger on these would fail. */
+function hasTable(name: string, models: Models): boolean {
+  const model = models.get(name);
+  return model ? !model.isVirtual : Object.hasOwn(systemModels, name);
 }
 
 export const metadataToSqlGenerator = singleton(MetadataToSqlGenerator, "Quovane.Metadata.MetadataToSqlGenerator");

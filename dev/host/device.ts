@@ -149,6 +149,7 @@ export class Page {
   }
 
   async call({ id, service, action, args = [] }: ToHost): Promise<void> {
+    if (this.isClosed) return;
     this.repeated.set(`${service}.${action}`, id);
     const call = { page: this.name, service, action, args };
     const answer = await this.device.perform(call, () => actionOf(service, action)(this, ...args));

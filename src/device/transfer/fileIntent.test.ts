@@ -14,7 +14,6 @@ test("a file opens in another application, and its opener hears once that the us
     Quovane.ApplicationEventObserver.init();
     await Quovane.File.create({ name: "plan.pdf" });
     const heard: unknown[] = [];
-    Object.assign(globalThis, { heard });
     const open = (config: object) =>
       new Promise<void>((done) =>
         Quovane.FileIntent.open({
@@ -24,7 +23,12 @@ test("a file opens in another application, and its opener hears once that the us
           failure: (exception: Script) => done(void heard.push(exception.errorInfo)),
         }),
       );
+    Object.assign(globalThis, { heard, open });
     await open({ path: "missing.pdf" });
+  });
+  for (const name of ["pause", "resume"]) await client.control("event", name);
+  await client.run(async () => {
+    const { open } = globalThis as Script;
     await open({ path: "plan.pdf" });
     await open({ path: "plan.pdf", packageName: "reader", className: "Main" });
   });

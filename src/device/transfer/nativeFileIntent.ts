@@ -21,6 +21,8 @@ class HybridFileIntentManager extends Base {
       await promised<void>(({ success, failure }) =>
         this.doOpen(address, success, failure, onClose, packageName, className),
       ).catch((error) => {
+        // Nobody comes back from a file that didn't open.
+        if (this.closeCallback === onClose) this.closeCallback = null;
         throw this.getException(error);
       });
       return [];

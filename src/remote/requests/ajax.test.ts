@@ -42,13 +42,16 @@ afterEach(() => vi.restoreAllMocks());
 
 type Outcome = HttpResponse & { outcome: "success" | "failure" };
 
+/** As whoever sends requests for others gets it. */
+const { request } = Ajax;
+
 /** Starts a call; answers it and what comes of it. */
 function start(path: string, config: Partial<AjaxConfig> = {}) {
   let ajax!: Ajax;
   const answer = new Promise<Outcome>((resolve) => {
     const success = (response: HttpResponse) => resolve({ ...response, outcome: "success" });
     const failure = (response: HttpResponse) => resolve({ ...response, outcome: "failure" });
-    ajax = Ajax.request({ url: address + path, success, failure, ...config });
+    ajax = request({ url: address + path, success, failure, ...config });
   });
   return { ajax, answer };
 }

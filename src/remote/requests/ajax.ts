@@ -42,8 +42,9 @@ export class Ajax extends mix(Base, Cancellable) {
   private isAborted = false;
   private abortCallbacks: (() => void)[] = [];
 
+  /** Works without its class too: senders are handed on as plain functions. */
   static request(config: AjaxConfig): Ajax {
-    const ajax = this.create();
+    const ajax = Ajax.create();
     ajax.request(config);
     return ajax;
   }

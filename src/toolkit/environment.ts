@@ -90,7 +90,11 @@ const platform: Environment = {
     if (globals.location) globals.location.hash = fragment;
   },
   leaveFor: (address) => {
-    if (globals.location) globals.location.href = address;
+    const { location } = globals;
+    if (!location) return;
+    location.href = address;
+    // A page stays where it is when its new address differs in the fragment alone.
+    if (location.href === new URL(address, location.href).href) location.reload();
   },
   reload: () => globals.location?.reload(),
   openWindow: (address) => {

@@ -96,11 +96,15 @@ test("the page that synchronizes hands its uncaught errors to its launcher; a br
   await phone.close();
 });
 
-test("from page to page the variant stays", async () => {
+test("from page to page the variant stays; a page can start itself anew with a fragment", async () => {
   const phone = new Phone();
   const page = await open(phone, "LoginPage.html", "platform=webkit");
   await page.evaluate("Quovane.core.redirectToMainPage()");
   await page.waitForURL(/MobileMainPage\.html\?platform=webkit$/);
+  await hasStarted(page);
+  const again = "Quovane.util.redirectToPage(Quovane.MobileMainPageUrl, 'start')";
+  await Promise.all([page.waitForEvent("load"), page.evaluate(again)]);
+  await page.waitForURL(/MobileMainPage\.html\?platform=webkit#start$/);
   await hasStarted(page);
   await phone.close();
 });

@@ -45,10 +45,14 @@ function startHost() {
   });
 }
 
-for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) {
-  process.on(signal, () => {
-    isStopping = true;
-    if (isRunning()) host?.kill("SIGTERM");
-    else process.exit(0);
-  });
+for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) process.on(signal, stop);
+
+// Whoever ends npm ends only the shell between it and this program.
+const parent = process.ppid;
+if (process.env.npm_lifecycle_event) setInterval(() => process.ppid !== parent && stop(), 500).unref();
+
+function stop() {
+  isStopping = true;
+  if (isRunning()) host?.kill("SIGTERM");
+  else process.exit(0);
 }

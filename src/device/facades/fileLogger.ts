@@ -36,9 +36,10 @@ class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["l
     removals.then(done, done);
   }
 
-  private getEntries(): Promise<FileSystemEntry[]> {
-    const name = applicationFolders().ApplicationLogDirectoryPath ?? "";
-    return promised((answers) => Directory.getEntries({ name, ...answers }));
+  /** None before start-up has made the folder: without its name these would be the device's other files. */
+  private async getEntries(): Promise<FileSystemEntry[]> {
+    const name = applicationFolders().ApplicationLogDirectoryPath;
+    return name ? promised((answers) => Directory.getEntries({ name, ...answers })) : [];
   }
 }
 

@@ -13,10 +13,11 @@ export interface Stopwatch {
 class PerformanceCounter extends Base {
   readonly items = new Map<string, Stopwatch>();
 
-  /** Starts a stopwatch and answers its key, a new one when none is given. */
-  start(key: string = genGuid()): string {
-    this.getItem(key).startDate = new Date(environment.now());
-    return key;
+  /** Starts a stopwatch, a known one anew, and answers its key, a new one when none is given. */
+  start(key?: string | null): string {
+    const id = key || genGuid();
+    this.items.set(id, { startDate: new Date(environment.now()) });
+    return id;
   }
 
   stop(key: string): void {

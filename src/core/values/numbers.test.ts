@@ -2,7 +2,14 @@ import { beforeAll, expect, test } from "vitest";
 import { ColumnTypes, DataValueType } from "#core/vocabulary/enums";
 import { useTexts } from "../../../tests/texts";
 import { getModelTypedValue, getTypedValue } from "./displayValues";
-import { getFormattedValue, type NumberFormat, parseByColumnType, roundTo, roundValue } from "./numbers";
+import {
+  getFormattedValue,
+  getIntegerFormattedValue,
+  type NumberFormat,
+  parseByColumnType,
+  roundTo,
+  roundValue,
+} from "./numbers";
 
 beforeAll(() => useTexts());
 const { Money, Integer, Float1, Float } = DataValueType;
@@ -11,7 +18,7 @@ test.each<[value: unknown, format: NumberFormat, text: string]>([
   [1234567.891, {}, "1,234,567.89"],
   [0.999, {}, "0.99"],
   [2.5, {}, "2.50"],
-  [2, {}, "2.00"],
+  [2, { type: null }, "2.00"],
   [2.5, { hideZeroDecimalPlaces: true }, "2.5"],
   [2, { hideZeroDecimalPlaces: true }, "2"],
   [-0.001, {}, "0.00"],
@@ -46,7 +53,7 @@ test.each<[value: unknown, format: NumberFormat, text: string]>([
 
 test("the culture gives the separators", () => {
   useTexts("ru-RU");
-  expect(getFormattedValue(1234567.5)).toBe("1 234 567,50");
+  expect([getFormattedValue(1234567.5), getIntegerFormattedValue("1234", null)]).toEqual(["1 234 567,50", "1 234"]);
   useTexts();
 });
 

@@ -8,7 +8,7 @@ const ZerosRe = /^(0*)(\d*)$/;
 Object.assign(root, { FloatRe, ZerosRe });
 
 export interface NumberFormat {
-  type?: number;
+  type?: number | null;
   decimalPrecision?: number;
   hideZeroDecimalPlaces?: boolean;
   useThousandSeparator?: boolean;
@@ -37,7 +37,8 @@ export function isNumericDataValueType(type: unknown): boolean {
  */
 export function getFormattedValue(value: unknown, options?: NumberFormat | null): string {
   const format = options ?? {};
-  const { type = Float, hideZeroDecimalPlaces } = format;
+  const { hideZeroDecimalPlaces } = format;
+  const type = format.type ?? Float;
   let precision = typeof format.decimalPrecision === "number" ? format.decimalPrecision : 2;
   if (type === Money) value = roundValue(value === undefined ? Number.NaN : Number(value), precision);
   if (type === Integer) precision = 0;
@@ -54,13 +55,13 @@ export function getFormattedValue(value: unknown, options?: NumberFormat | null)
 }
 
 /** Digits in groups, counted from the right. */
-export function getIntegerFormattedValue(value: unknown, format: NumberFormat = {}): string {
+export function getIntegerFormattedValue(value: unknown, format?: NumberFormat | null): string {
   const digits = String(value ?? "");
-  const size = Number(format.numberGroupSizes || text("Sys.Number.GroupSizes"));
+  const size = Number(format?.numberGroupSizes || text("Sys.Number.GroupSizes"));
   if (!(size > 0)) return digits;
   const groups: string[] = [];
   for (let end = digits.length; end > 0; end -= size) groups.unshift(digits.slice(Math.max(0, end - size), end));
-  return groups.join(format.thousandSeparator || text("Sys.Number.ThousandSeparator"));
+  return groups.join(format?.thousandSeparator || text("Sys.Number.ThousandSeparator"));
 }
 
 /** The text of a number, written out where it would have an exponent. */

@@ -52,12 +52,12 @@ test("the busy mask blocks at once, is seen after its delay, and needs as many h
     const { Quovane } = globalThis as Script;
     const { Mask, Viewport } = Quovane;
     const seen: unknown[] = [];
-    const hide = (config?: object) => {
+    const hide = (config?: object | null) => {
       Mask.hide(config);
       seen.push([Mask.isMasked(), Viewport.isMasked(), Mask.Manager.maskCount]);
     };
-    for (let time = 0; time < 3; time++) hide();
-    for (let time = 0; time < 3; time++) Mask.show();
+    for (const config of [undefined, null, {}]) hide(config);
+    for (const config of [undefined, null, {}]) Mask.show(config);
     hide({ force: true });
     return [seen, Mask.listenerCount("cancel")];
   });

@@ -30,10 +30,10 @@ class BusyMask extends options(Evented, {}) {
   /** Draws the mask and holds the count; start-up chooses it. */
   Manager: MaskManager = webKitMaskManager;
 
-  show(config: MaskConfig = {}): void {
+  show(config?: MaskConfig | null): void {
     const manager = this.Manager;
     manager.maskCount++;
-    const { cancelCallback, scope, ...given } = config;
+    const { cancelCallback, scope, ...given } = config ?? {};
     const request: MaskRequest = { ...given, delay: given.delay ?? this.DelayBeforeLoadMask };
     request.message ||= text("Sys.DefaultMask.LoadingText");
     if (cancelCallback) {
@@ -46,16 +46,17 @@ class BusyMask extends options(Evented, {}) {
     manager.show(request);
   }
 
-  showImmediately(config: MaskConfig = {}): void {
+  showImmediately(config?: MaskConfig | null): void {
     this.show({ ...config, delay: 0 });
   }
 
   /** Takes back one `show`, or all of them with `force`. */
-  hide(config: { force?: boolean } & Pick<MaskRequest, "success" | "failure"> = {}): void {
+  hide(config?: ({ force?: boolean } & Pick<MaskRequest, "success" | "failure">) | null): void {
     const manager = this.Manager;
-    if (manager.maskCount > 0 || config.force === true) {
-      manager.maskCount = config.force === true ? 0 : manager.maskCount - 1;
-      manager.hide(config);
+    const isForced = config?.force === true;
+    if (manager.maskCount > 0 || isForced) {
+      manager.maskCount = isForced ? 0 : manager.maskCount - 1;
+      manager.hide(config ?? {});
       this.clearListeners();
     }
     if (manager.maskCount === 0) this.IsCancelButtonVisible = false;

@@ -105,6 +105,9 @@ describe("passwords", () => {
 
   test("without a row are forgotten at the start, and only then", async () => {
     keys().set("Password", "left over");
+    vi.spyOn(logger, "logException").mockReturnValue();
+    connection.device.answer("QVDBEnginePlugin", "executeBatchSelect", { failure: "busy", times: 1 });
+    await expect(load()).rejects.toMatchObject({ innerException: expect.anything() });
     expect(await load()).toBeNull();
     expect([...keys()]).toEqual([]);
     currentUserInfo.password = "new";

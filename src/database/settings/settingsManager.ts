@@ -40,14 +40,14 @@ class MobileSettingsManager extends Base {
   }
 
   /**
-   * Answers the row with its passwords, or nothing when there is none. The first load of a script context reads the stored
-   * settings at start-up: passwords that then have no row belong to nobody any more.
+   * Answers the row with its passwords, or nothing when there is none. The first load of a script context that succeeds
+   * reads the stored settings at start-up: passwords that then have no row belong to nobody any more.
    */
   load(config: Answers<[BaseModel | null]>): void {
-    const isStart = !this.isStartOver;
-    this.isStartOver = true;
     answer(config, async () => {
       const record = await this.loadRow();
+      const isStart = !this.isStartOver;
+      this.isStartOver = true;
       if (!record && isStart) await secretStore.clear();
       return [record];
     });

@@ -17,6 +17,7 @@ export function fileContract(at: Place): void {
       await file.write({ text: ", two", shouldAppend: true });
       await file.write({ text: "" });
       const kept = await File.create({ name });
+      const [entry] = await call(File, "requestFileSystem", { name, getEntryFn: "getFile", options: null });
       const read = async (path: string, isBinary = false) =>
         (await call(File, "readToEnd", { name: path, isBinary }))[0];
       const destination = "/Pellium700/Downloads/a copy.txt";
@@ -25,7 +26,7 @@ export function fileContract(at: Place): void {
       await call(File, "rename", { sourceFilePath: destination, destinationFileName: "renamed.txt" });
       await kept.write({ shouldTruncate: true });
       return {
-        path: kept.getFullPath(),
+        path: [kept.getFullPath(), entry.fullPath],
         address: kept.toURL(),
         copy: copy.getName(),
         bytes: [...bytes],
@@ -36,7 +37,7 @@ export function fileContract(at: Place): void {
       };
     });
     expect(found).toEqual({
-      path: "/Pellium700/Downloads/notes/Плани 50% #1.txt",
+      path: Array(2).fill("/Pellium700/Downloads/notes/Плани 50% #1.txt"),
       address: "files/persistent/Pellium700/Downloads/notes/Плани 50% #1.txt",
       copy: "a%20copy.txt",
       bytes: [...Buffer.from("one, two")],

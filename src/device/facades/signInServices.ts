@@ -25,16 +25,16 @@ export interface ExternalLoginPageManager {
 
 /** The window with the server's own sign-in pages. */
 class ExternalLoginPage extends objectFacade<ExternalLoginPageManager>({ calls: ["open", "close", "logout"] }) {
-  override open(config: SignInWindow = {}): void {
-    super.open(config);
+  override open(config?: SignInWindow | null): void {
+    super.open(config ?? {});
   }
 
-  override close(config: Answers = {}): void {
-    super.close(config);
+  override close(config?: Answers | null): void {
+    super.close(config ?? {});
   }
 
-  override logout(config: SignOutWindow = {}): void {
-    super.logout(config);
+  override logout(config?: SignOutWindow | null): void {
+    super.logout(config ?? {});
   }
 }
 
@@ -59,7 +59,8 @@ export interface CookieManager extends CookieReader {
 class Cookie extends objectFacade<CookieReader>({ calls: ["get"] }) {
   declare Manager: CookieManager | null | undefined;
 
-  override get(config: CookieRequest = {}): void {
+  override get(given?: CookieRequest | null): void {
+    const config = given ?? {};
     const failure = (exception: unknown) => {
       logger.error(exception);
       run(config.failure, config.scope, [exception]);

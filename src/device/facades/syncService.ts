@@ -60,12 +60,13 @@ class SyncService extends objectFacade<SyncServiceManager>({
     super.run({ ...config, notificationCaption: config.notificationCaption ?? "" });
   }
 
-  override stop(config: Answers = {}): void {
-    super.stop(config);
+  override stop(config?: Answers | null): void {
+    super.stop(config ?? {});
   }
 
   /** Asks a run to stop and answers when it has. A state that can't be read may hide a run. */
-  override stopSync(config: Answers = {}): void {
+  override stopSync(given?: Answers | null): void {
+    const config = given ?? {};
     const stop = () => super.stopSync(config);
     this.isSyncStarted({
       success: (isStarted) => (isStarted ? stop() : run(config.success, config.scope, [])),

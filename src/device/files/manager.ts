@@ -16,8 +16,10 @@ import { FileErrorCode, type FileSystemType, FileSystemTypes } from "./vocabular
 /** One file system, as the device opens it. */
 export class DeviceFileSystem {
   readonly root = {
-    getFile: (path: string, options: LookupOptions = {}) => DeviceEntry.lookup(this.type, "file", path, options),
-    getDirectory: (path: string, options: LookupOptions = {}) => DeviceEntry.lookup(this.type, "folder", path, options),
+    getFile: (path: string, options?: LookupOptions | null) =>
+      DeviceEntry.lookup(this.type, "file", path, options ?? {}),
+    getDirectory: (path: string, options?: LookupOptions | null) =>
+      DeviceEntry.lookup(this.type, "folder", path, options ?? {}),
   };
 
   constructor(readonly type: FileSystemType) {}
@@ -32,7 +34,7 @@ export interface Attempts {
 
 interface Lookup extends Answers<[DeviceEntry]>, Attempts {
   readonly name: string;
-  readonly options?: LookupOptions;
+  readonly options?: LookupOptions | null;
   readonly getEntryFn: keyof DeviceFileSystem["root"];
 }
 

@@ -146,7 +146,7 @@ test("a run in the background is followed until it ends, and asked to stop only 
   syncService.stopSync({ success: () => heard.push("nothing to stop") });
   await settled();
   records.push({ isStarted: true });
-  syncService.stopSync();
+  syncService.stopSync(null);
   await settled();
   expect(heard).toEqual(["progress", "progress", "finish", "nothing to stop", "stop"]);
   expect(clock.pending).toBe(0);

@@ -66,7 +66,9 @@ test("the server learns who asks and how; what the caller says counts more", asy
     );
   };
   const json = "application/json";
-  expect(await heardFor({})).toEqual([json, json, "Cookie", "true", "true", undefined]);
+  for (const nothing of [{}, { method: null, headers: null, jsonData: null }]) {
+    expect(await heardFor(nothing)).toEqual([json, json, "Cookie", "true", "true", undefined]);
+  }
   const headers = { "content-type": "text/plain", "X-Quovane-Mobile": false };
   define("Quovane.ApplicationConfig", { singleton: true, manifest: {} });
   expect(await heardFor({ method: "POST", headers, jsonData: { a: 1 } })).toEqual([

@@ -11,8 +11,9 @@ import { published } from "#toolkit/classes/publish";
 import { type HttpConfig, HttpRequest, type HttpResponse, setDefaultTimeout, unanswered } from "./httpRequest";
 import { requestManager } from "./requestManager";
 
-export interface AjaxConfig extends Omit<HttpConfig, "headers"> {
-  headers?: Record<string, string | boolean>;
+export interface AjaxConfig extends Omit<HttpConfig, "method" | "headers"> {
+  method?: string | null;
+  headers?: Record<string, string | boolean> | null;
   /** False lets the call answer whatever happens to the page that started it. */
   isCancelable?: boolean;
   cancellationId?: string;
@@ -61,7 +62,7 @@ export class Ajax extends mix(Base, Cancellable) {
   request(config: AjaxConfig): void {
     this.requestConfig = config;
     config.abortFn = (callback) => this.abort(callback);
-    const { method = "GET" } = config;
+    const method = config.method ?? "GET";
     const headers = withDefaults(config.headers);
     const started = () => {
       if (method === "GET") this.send(method, headers);
@@ -128,7 +129,7 @@ export class Ajax extends mix(Base, Cancellable) {
 
 /** The caller's headers, and those of every call where the caller gave none. */
 function withDefaults(own: AjaxConfig["headers"]): Headers {
-  const headers = new Headers(own as Record<string, string> | undefined);
+  const headers = new Headers((own ?? {}) as Record<string, string>);
   const defaults = { Accept: json, "Content-Type": json, ...requestManager.getDefaultHeaders() };
   for (const [name, value] of Object.entries(defaults)) if (!headers.has(name)) headers.set(name, String(value));
   return headers;

@@ -72,7 +72,7 @@ const isSuccess = ({ status }: { status: number }) => status >= 200 && status < 
 async function exchange(config: HttpConfig, signal: AbortSignal): Promise<HttpResponse> {
   const { url, method, headers, jsonData, data, responseType } = config;
   try {
-    const body = jsonData === undefined ? data : JSON.stringify(jsonData);
+    const body = jsonData == null ? data : JSON.stringify(jsonData);
     const answer = await environment.fetch(url, { method, headers, body, signal });
     const isBinary = responseType === AjaxResponseTypes.ArrayBuffer && isSuccess(answer);
     return {

@@ -2,9 +2,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { logger } from "#core/log/logger";
 import { applyTexts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { FilterFunctions } from "#core/vocabulary/enums";
+import { ColumnTypes, FilterFunctions } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { defineModel } from "#data/models/modelFactory";
 import { systemModels } from "#data/models/systemModels";
 import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -303,6 +304,29 @@ describe("reading", () => {
     const queryConfig = query({ modelName: "Contact", columns: ["Name"], orderByColumns: ["Name"] });
     const count = await operate("getTotalCount", models.Contact, { filters, queryConfig });
     expect([count.resultSet?.total, queryConfig.columns]).toEqual([2, ["Name"]]);
+  });
+
+  test("a lookup may refer to a model without a table, and may give the record its name", async () => {
+    const [id, refer] = [{ columnType: ColumnTypes.guid }, { columnType: ColumnTypes.lookup }];
+    defineModel({ name: "Unit", isVirtual: true, primaryDisplayColumnName: "Id", columns: [{ name: "Id", ...id }] });
+    const Seat = defineModel({
+      name: "Seat",
+      primaryDisplayColumnName: "Contact",
+      columns: [
+        { name: "Id", ...id },
+        { name: "Contact", ...refer, modelName: "Contact" },
+        { name: "Unit", ...refer, modelName: "Unit" },
+      ],
+    });
+    await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels([Seat])));
+    const records = [Seat.create({ Contact: models.Contact.create({ Name: "Ann" }), Unit: "u" })];
+    await operate("create", Seat, { records });
+    expect((await runSql("SELECT [RecordPrimaryDisplayValue] AS [name] FROM [SysMobileLog]"))[0]).toEqual([
+      { name: "Ann" },
+    ]);
+    const [read] = (await operate("read", Seat, {})).records;
+    const unit = read?.get("Unit") as BaseModel;
+    expect([unit.getId(), unit.isNotSync]).toEqual(["u", true]);
   });
 
   test("several models are read at once, each into a store", async () => {

@@ -3,6 +3,7 @@ import { evaluateMacrosValue, ValueMacros } from "#core/values/macros";
 import { type LogAction, LogActions, Proxies, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { isRecord } from "#data/models/converters";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { published } from "#toolkit/classes/publish";
@@ -163,10 +164,12 @@ export class SqlProxy extends OfflineReader {
     columnNames: () => string,
   ): void {
     if (!queryConfig.isLogged || model.IsSystem) return;
+    const name = record.getAlternativePrimaryDisplayColumnValue();
     const entry: LogEntry = {
       ModelName: model.getName(),
       RecordId: record.getPrimaryColumnValue(),
-      RecordPrimaryDisplayValue: record.getAlternativePrimaryDisplayColumnValue(),
+      // A record may be called like the one to which it refers.
+      RecordPrimaryDisplayValue: isRecord(name) ? name.getPrimaryDisplayColumnValue() : name,
       Action: action,
       ColumnNames: columnNames(),
     };

@@ -4,6 +4,7 @@ import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { ApplicationRequiredModels, constants } from "#core/vocabulary/constants";
 import { ApplicationMode, hasMember, SystemColumnName } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
+import { isEmpty } from "#toolkit/objects";
 import { applicationConfig } from "./applicationConfig";
 import { features } from "./features";
 import { featureUtils } from "./featureUtils";
@@ -28,9 +29,9 @@ export class ApplicationQuestions extends Base {
     return featureUtils.isHybridMode();
   }
 
-  /** Whether no structure has been downloaded yet. */
+  /** Whether no structure has been downloaded yet; the first revision is 0. */
   isAppEmpty(): boolean {
-    return !currentUserInfo.applicationRevision;
+    return isEmpty(currentUserInfo.applicationRevision);
   }
 
   isAppSynchronized(): boolean {

@@ -27,7 +27,7 @@ const messageBox = service<{ showException(exception: Exception, callback: null,
 );
 const applicationUtils = service<{ isAppSynchronized(): boolean; isAppEmpty(): boolean }>("Quovane.ApplicationUtils", {
   isAppSynchronized: () => Boolean(currentUserInfo.lastSyncDate),
-  isAppEmpty: () => !currentUserInfo.applicationRevision,
+  isAppEmpty: () => currentUserInfo.applicationRevision === null,
 });
 const settingsManager = service<{ save(config: { data: object; failure(): void }): void }>(
   "Quovane.MobileSettingsManager",

@@ -45,7 +45,7 @@ beforeEach(() => {
   Object.assign(state, { switches: {}, asked: [], isLoaded: true });
   Object.assign(config, { manifest: null, models: {} });
   Object.assign(platform, { isWebKit: false });
-  Object.assign(currentUserInfo, { userId: "u1", lastSyncDate: null });
+  Object.assign(currentUserInfo, { userId: "u1", lastSyncDate: null, applicationRevision: null });
   root.SysSettings = {};
   serverInfo.initialize("Product (7.16.0)");
 });
@@ -57,6 +57,8 @@ test("what the settings and the manifest say of the application", () => {
     true,
     true,
   ]);
+  currentUserInfo.applicationRevision = 0;
+  expect(applicationUtils.isAppEmpty()).toBe(false);
   goOnline();
   Object.assign(root.SysSettings as object, { "\u0421ollectMobileAppUsageStatistics": "true" });
   const imported = ["Contact", { Name: "Account", SyncColumns: ["Name"] }];

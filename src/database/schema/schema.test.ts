@@ -40,6 +40,9 @@ test("a first revision makes tables, indexes and triggers", () => {
     { name: "Due", type: "datetime" },
     { name: "Photo", type: "image" },
     { name: "Odd", type: "constructor" },
+    // The server keeps a model to itself; a system table is always there.
+    { ...owner, name: "Hidden", referenceSchemaName: "Nowhere" },
+    { ...owner, name: "Unit", referenceSchemaName: "SysAdminUnit" },
   ]);
   const virtual = model("Virtual", [owner], { isVirtual: 1 });
   expect(metadataToSqlGenerator.generate(revision(contact, virtual, activity))).toEqual([
@@ -55,7 +58,9 @@ test("a first revision makes tables, indexes and triggers", () => {
       "[Amount] TEXT,",
       "[Due] DATETIME,",
       "[Photo] BLOB,",
-      "[Odd] TEXT",
+      "[Odd] TEXT,",
+      "[HiddenId] TEXT,",
+      "[UnitId] TEXT",
       ")",
     ),
     "CREATE INDEX IF NOT EXISTS [QVActivityTitle] ON [Activity]([Title]);",
@@ -68,11 +73,19 @@ test("a first revision makes tables, indexes and triggers", () => {
       "DELETE FROM [Activity] WHERE [Activity].[OwnerId] = OLD.[Id];",
       "END;",
     ),
+    "DROP TRIGGER IF EXISTS [SysAdminUnitOnCascadeDeleteTrigger]",
+    expect.stringContaining("BEFORE DELETE ON [SysAdminUnit]"),
   ]);
 });
 
 test("a next revision adds what is new, drops nothing, and makes the triggers anew", () => {
-  const older = revision(contact, model("Activity", [owner]), model("Gone", ["Name"]), model("Note", [{ ...owner }]));
+  const older = revision(
+    contact,
+    model("Activity", [owner]),
+    model("Gone", ["Name"]),
+    model("Note", [{ ...owner }]),
+    model("Call", [], { isVirtual: true }),
+  );
   const newer = revision(
     // The same column to the database, whatever its case.
     model("Contact", ["NAME", { name: "RecordInactive", type: "bool" }, { name: "Account", type: "lookup" }]),

@@ -21,7 +21,7 @@ test("cutting to characters and lines", () => {
   expect(truncate(text, 25)).toBe(`${a}\n${b}\nccccc`);
   expect(truncate(text, 20)).toBe(`${a}\n${b}`);
   expect(truncate(text, 25, { linesLimit: 1 })).toBe(a);
-  expect(truncate(text, 31)).toBe(text);
+  expect(truncate(text, 31, null)).toBe(text);
   expect(truncate(`${a}<br><br>${b}`, 30, { truncateEmptyLines: true, linesLimit: 5 })).toBe(`${a}<br>${b}`);
   expect(truncate(`${a}${b}`, 12)).toBe(`${a}bb`);
 });

@@ -19,14 +19,14 @@ export function truncateEmptyLines(value: string, lineFeed = "\n"): string {
 }
 
 /** Cuts a text of one or several lines to a number of characters and of lines. */
-export function truncate(value: string, symbolsLimit: number, options: TruncateOptions = {}): string {
+export function truncate(value: string, symbolsLimit: number, options?: TruncateOptions | null): string {
   const lineFeed = ["\n", "<br>"].find((symbol) => value?.includes(symbol));
   if (!lineFeed) return truncateSymbols(value, symbolsLimit);
-  const text = options.truncateEmptyLines ? truncateEmptyLines(value, lineFeed) : value;
+  const text = options?.truncateEmptyLines ? truncateEmptyLines(value, lineFeed) : value;
   const lines = text.split(lineFeed);
   let left = symbolsLimit;
   for (const [lineIndex, line] of lines.entries()) {
-    if (line.length >= left || lineIndex + 1 === options.linesLimit) {
+    if (line.length >= left || lineIndex + 1 === options?.linesLimit) {
       return truncateLines({ lines, line, lineFeedSymbol: lineFeed, lineIndex, allowedTextLength: left });
     }
     left -= line.length;

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { root } from "#toolkit/classes/registry";
 import { TestClock } from "../../../tests/clock";
 import { DatePeriod } from "./datePeriod";
 import { DatePeriods, getDateByPeriod, getMonthByOffset, getWeekByOffset } from "./datePeriods";
@@ -17,6 +18,7 @@ test("weeks begin on Monday, months have all their days", () => {
   expect(periods.slice(0, 4)).toEqual(["14.1.2026", "15.1.2026", "16.1.2026", "5.1.2026"]);
   expect(periods.slice(6)).toEqual(["1.12.2025", "1.1.2026", "1.2.2026"]);
   expect(getDateByPeriod(9)).toBeUndefined();
+  expect([root.DatePeriods, root.CalendarPeriod]).toEqual([DatePeriods, DatePeriods]);
   giveBack();
 });
 

@@ -4,7 +4,7 @@ import { fromWallClock, toWallClock } from "#toolkit/wallClock";
 import { add } from "./calendar";
 
 /** Days, weeks and months next to the present ones. */
-export const DatePeriods = enumeration(["Quovane.DatePeriods"], {
+export const DatePeriods = enumeration(["Quovane.DatePeriods", "Quovane.CalendarPeriod"], {
   Yesterday: 0,
   Today: 1,
   Tomorrow: 2,

@@ -56,6 +56,9 @@ test("a manager picks the form by its width", () => {
     true,
   ]);
   expect(manager.or(0, manager.getMask(32, 70))).toEqual([0, full]);
+  const month = BitMaskManager.forWidth(31);
+  const beyond = month.getMask(32, 32);
+  expect([month.or(0, month.getMask(1, 40)), month.isIntersected(beyond, beyond)]).toEqual([full, false]);
 });
 
 test("system settings are texts", () => {

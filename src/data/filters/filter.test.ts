@@ -21,6 +21,8 @@ test("configuration writes enumerations as texts and subfilters as records", () 
   expect(macro.value).toBe(ValueMacros.CurrentUserContact);
   filter.subfilters = [name("a")] as Filter[];
   expect(filter.subfilters?.[0]).toBeInstanceOf(Filter);
+  text.value = undefined;
+  expect(text.value).toBeUndefined();
 });
 
 test("a named subfilter takes its namesake's place, however deep that stands", () => {

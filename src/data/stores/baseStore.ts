@@ -62,8 +62,8 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     return this.readOption("filters") as Filter | null;
   }
 
-  setFilters(filters: Filter | null): this {
-    this.keepOption("filters", filters);
+  setFilters(filters?: Filter | null): this {
+    this.keepOption("filters", filters ?? null);
     return this;
   }
 

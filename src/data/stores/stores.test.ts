@@ -63,6 +63,7 @@ test("a page is read with the store's filter, without inactive records", () => {
   expect(last().operation.filters).toBe(filters);
   last().succeed(tasks(25), 76);
   expect([store.getCount(), store.getTotalCount()]).toEqual([25, 76]);
+  expect(store.setFilters(undefined).getFilters()).toBeNull();
 });
 
 test.each([

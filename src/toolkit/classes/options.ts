@@ -231,8 +231,11 @@ export function keepOption(object: Base, name: string, value: unknown): void {
   const entry = entryFor(object, name);
   const isFirst = target.$pending?.delete(name);
   const old = isFirst ? undefined : target[entry.slot];
-  const kept = typeof target[entry.apply] === "function" ? target[entry.apply](value, old) : value;
-  if (kept === undefined || kept === old) return;
+  const isHooked = typeof target[entry.apply] === "function";
+  const kept = isHooked ? target[entry.apply](value, old) : value;
+  // An option that is unset by default can be unset again.
+  const mayBeUnset = !isHooked && entry.value === undefined;
+  if (kept === old || (kept === undefined && !mayBeUnset)) return;
   target[entry.slot] = kept;
   if (typeof target[entry.update] === "function") target[entry.update](kept, old);
 }

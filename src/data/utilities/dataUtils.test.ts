@@ -173,7 +173,7 @@ test("each record is cached once, its lookups behind it, also when they refer to
   });
   expect(state.sqls).toEqual(["insert Rome", "insert Pisa", "insert Bari"]);
   expect(ignoredRecordIds).toHaveLength(3);
-  expect(dataUtils.getLookupCachingSqls(rome)).toEqual(["insert Pisa"]);
+  expect(dataUtils.getLookupCachingSqls(rome, false, null)).toEqual(["insert Pisa"]);
   state.failure = Exception.create({ message: "full" });
   expect(await dataUtils.addToCache({ records })).toEqual({ success: false, exception: state.failure });
 });

@@ -22,7 +22,7 @@ export interface CacheConfig {
   records: readonly BaseModel[];
   shouldCacheLookups?: boolean;
   /** Extended by the records that get a statement. */
-  ignoredRecordIds?: unknown[];
+  ignoredRecordIds?: unknown[] | null;
   cacheAllColumns?: boolean;
 }
 
@@ -34,7 +34,7 @@ export class LocalCaching extends Base {
   getCachingSqls(
     records: readonly BaseModel[],
     shouldCacheLookups = false,
-    ignoredRecordIds: unknown[] = [],
+    ignoredRecordIds?: unknown[] | null,
     cacheAllColumns = false,
   ): string[] {
     const ignored = new Set(ignoredRecordIds);
@@ -44,7 +44,7 @@ export class LocalCaching extends Base {
       const id = record.getPrimaryColumnValue();
       if (ignored.has(id)) continue;
       ignored.add(id);
-      ignoredRecordIds.push(id);
+      ignoredRecordIds?.push(id);
       const sql = insertBuilder().buildCachingSql(record, cacheAllColumns);
       if (sql) sqls.push(sql);
       if (shouldCacheLookups || cacheAllColumns) waiting.push(...lookupsOf(record).reverse());
@@ -52,7 +52,7 @@ export class LocalCaching extends Base {
     return sqls;
   }
 
-  getLookupCachingSqls(record: BaseModel, ...how: [boolean?, unknown[]?, boolean?]): string[] {
+  getLookupCachingSqls(record: BaseModel, ...how: [boolean?, (unknown[] | null)?, boolean?]): string[] {
     return this.getCachingSqls(lookupsOf(record), ...how);
   }
 

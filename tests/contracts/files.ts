@@ -50,7 +50,7 @@ export function fileContract(at: Place): void {
 
   test("a folder lists all that is in it, and goes with it", async () => {
     const found = await at.client.run(async () => {
-      const { Quovane, call, outcome } = globalThis as Script;
+      const { Quovane, call } = globalThis as Script;
       const { File, Directory } = Quovane;
       const name = "Pellium700/Downloads/many";
       await call(Directory, "create", { name });
@@ -58,14 +58,16 @@ export function fileContract(at: Place): void {
       await Promise.all(Array.from({ length: 250 }, (_, i) => File.create({ name: `${name}/${i}` })));
       await call(Directory, "create", { name: `${name}/folder` });
       const [entries] = await call(Directory, "getEntries", { name });
-      const copy = await outcome(Directory, "copy", { source: name, destination: `${name}/folder/within` });
+      const copy = await new Promise((failure) =>
+        Directory.copy({ source: name, destination: `${name}/folder/within`, failure }),
+      );
       await call(Directory, "copy", { source: name, destination: "Pellium700/Downloads/more" });
       await call(Directory, "remove", { name });
       return {
         before,
         files: entries.filter((entry: object) => entry instanceof File).length,
         folders: entries.filter((entry: object) => entry instanceof Directory).map((entry: Script) => entry.getName()),
-        copy: copy.type,
+        copy: [copy instanceof Quovane.DirectoryException, (copy as Script).name],
         exists: [await Directory.exists({ name }), await File.exists({ name: "Pellium700/Downloads/more/249" })],
       };
     });
@@ -73,7 +75,7 @@ export function fileContract(at: Place): void {
       before: [[]],
       files: 250,
       folders: ["folder"],
-      copy: "DirectoryException",
+      copy: [true, "Pellium700/Downloads/many"],
       exists: [false, true],
     });
   });

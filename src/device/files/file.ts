@@ -80,7 +80,7 @@ export class File extends EntryBase {
   override copyTo(config: CopyToConfig<this>): void {
     const { source, destination } = config;
     const exceptionData = { sourceFile: source, destinationFile: destination };
-    super.copyTo({ name: source, exceptionData, ...config });
+    super.copyTo({ exceptionData, ...config });
   }
 
   /** Keeps a file out of the device's backups, on systems that would take it. */

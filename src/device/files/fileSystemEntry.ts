@@ -20,7 +20,7 @@ export interface CopyToConfig<T> extends Answers<[T]> {
   destination: string;
   destinationFileSystemType?: FileSystemType | null;
   source?: string;
-  /** The path and the text key that a failure's exception gets. */
+  /** The path, else that of `source`, and the text key that a failure's exception gets. */
   name?: string;
   exceptionMessage?: TextKey;
   exceptionData?: unknown;
@@ -143,7 +143,7 @@ export class FileSystemEntry extends options(Base, {
   createExceptionFromFileSystemError(config: CopyToConfig<this>, error: unknown) {
     return createByName(this.kind.ExceptionType, {
       message: text(config.exceptionMessage ?? this.kind.copyMessage),
-      name: config.name,
+      name: config.name ?? config.source,
       data: config.exceptionData,
       innerException: FileSystemManager.createExceptionFromFileError(error),
     });

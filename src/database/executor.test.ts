@@ -76,7 +76,7 @@ test("a database that can't be opened is told; one that can is opened once, and 
   expect(connection.batches()).toEqual([["PRAGMA busy_timeout = 5000;"], ["SELECT 1 AS a"], ["SELECT 2 AS a"]]);
   await new Promise<void>((success) => DBEngine.closeDatabase({ success }));
   expect(DatabaseHelper.DB).toBeNull();
-  DBEngine.closeDatabase();
+  for (const none of [undefined, null]) DBEngine.closeDatabase(none);
   expect(actions().filter((action) => action === "closeDatabase")).toHaveLength(1);
 });
 

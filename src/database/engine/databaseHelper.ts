@@ -63,7 +63,8 @@ export class DatabaseHelper extends BasePlatformClass {
     });
   }
 
-  static closeDatabase({ success, scope }: Answers = {}): void {
+  static closeDatabase(config?: Answers | null): void {
+    const { success, scope } = config ?? {};
     if (!this.DB) {
       run(success, scope, []);
       return;

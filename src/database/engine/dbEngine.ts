@@ -11,7 +11,7 @@ export class DBEngine extends Base {
     DatabaseHelper.openDatabase(config);
   }
 
-  static closeDatabase(config?: Answers): void {
+  static closeDatabase(config?: Answers | null): void {
     DatabaseHelper.closeDatabase(config);
   }
 

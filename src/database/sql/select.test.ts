@@ -86,7 +86,8 @@ describe("joins", () => {
 
 test("Android orders texts by the user's language; decimals are ordered as numbers", () => {
   platform.isAndroid = true;
-  expect(select(models.Contact, { columns: ["Id"], orderByColumns: ["Rate", "Name"] })).toBe(
+  const nothingElse = { filter: null, top: null, skip: null, columnMap: null, queryColumnExpressions: null };
+  expect(select(models.Contact, { columns: ["Id"], orderByColumns: ["Rate", "Name"] }, nothingElse)).toBe(
     "SELECT [Contact].[Id] AS [ContactId] FROM [Contact] AS [Contact] ORDER BY CAST([Contact].[Rate] as REAL) COLLATE UNICODE ASC, [Contact].[Name] COLLATE UNICODE ASC",
   );
 });

@@ -29,9 +29,9 @@ export interface SelectConfig {
   top?: number | null;
   skip?: number | null;
   /** The map to fill. */
-  columnMap?: ColumnMap;
+  columnMap?: ColumnMap | null;
   /** What is selected after the columns. */
-  queryColumnExpressions?: readonly ColumnExpression[];
+  queryColumnExpressions?: readonly ColumnExpression[] | null;
   /** The manager of the statement around a sub-query. */
   aliasManager?: AliasManager | null;
 }
@@ -178,13 +178,13 @@ export class SelectBuilder extends Base {
   }
 
   build(config: SelectConfig): string {
-    const { model, queryConfig, columnMap, aliasManager, queryColumnExpressions = [] } = config;
+    const { model, queryConfig, columnMap, aliasManager, queryColumnExpressions } = config;
     this.selectConfig = config;
     this.model = model;
     this.queryConfig = queryConfig;
     this.columnMap = config.columnMap = columnMap ?? new Map();
     this.aliasManager = AliasManager.of(model, aliasManager);
-    this.columnExpressions = [...queryConfig.columns, ...queryColumnExpressions];
+    this.columnExpressions = [...queryConfig.columns, ...(queryColumnExpressions ?? [])];
     this.calculateSelectExpression();
     this.calculateOrderByExpression();
     this.calculateFilterExpression();

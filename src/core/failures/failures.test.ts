@@ -123,7 +123,7 @@ describe("the text form", () => {
     data.self = data;
     const exception = createException("Quovane.ODataException", { data, request: data, response: data });
     exception.innerException = exception;
-    const text = exceptionFormatter.getFormattedException(exception);
+    const text = exceptionFormatter.getFormattedException(exception, null);
     expect(text.match(/"Ann"/g)).toHaveLength(3);
     expect(text).not.toContain("hidden");
   });

@@ -6,10 +6,7 @@ import { json } from "./json";
 /** The one text form of exceptions: for the log, for reports and for the synchronization error log. */
 export const exceptionFormatter = {
   /** An exception with all those inside it. */
-  getFormattedException(
-    exception: Exception | null | undefined,
-    format: SpecialSymbols = SpecialSymbolTypes.Email,
-  ): string {
+  getFormattedException(exception: Exception | null | undefined, format?: SpecialSymbols | null): string {
     const seen = new Set<Exception>();
     let text = "";
     for (let at = exception; at && !seen.has(at); at = at.innerException) {
@@ -19,14 +16,15 @@ export const exceptionFormatter = {
     return text;
   },
 
-  formatException(exception: Exception, format: SpecialSymbols = SpecialSymbolTypes.Email): string {
+  formatException(exception: Exception, format?: SpecialSymbols | null): string {
+    const end = lineEnd(format ?? SpecialSymbolTypes.Email);
     const lines = [`Type: ${classNameOf(exception)}`, `Message: ${exception.getMessage()}`];
     const info = exception.getAdditionalInfo();
     if (info) lines.push(`AdditionalInfo: ${info}`);
     if (exception.data) lines.push(`Data: ${json(exception.data, "\t")}`);
-    if (exception.stackTrace) lines.push("Stack trace: ", exception.stackTrace.join(lineEnd(format)));
+    if (exception.stackTrace) lines.push("Stack trace: ", exception.stackTrace.join(end));
     else lines.push("");
-    return lines.map((line) => line + lineEnd(format)).join("");
+    return lines.map((line) => line + end).join("");
   },
 };
 enter(exceptionFormatter, ["Quovane.ExceptionFormatter"]);

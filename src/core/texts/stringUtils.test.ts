@@ -28,7 +28,7 @@ test("cutting to characters and lines", () => {
 
 test("empty lines go, whatever blanks they hold", () => {
   expect(truncateEmptyLines("a\n\t\u00a0\n\n  b\n  c")).toBe("a\nb\n  c");
-  expect(truncateEmptyLines("a\n9\nb&#9\n&#9\nc")).toBe("a\n9\nb&#9\nc");
+  expect(truncateEmptyLines("a\n9\nb&#9\n&#9\nc", null)).toBe("a\n9\nb&#9\nc");
 });
 
 test("texts are found, replaced and turned literally", () => {

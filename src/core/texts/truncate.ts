@@ -13,7 +13,8 @@ export function truncateSymbols(value: string | null | undefined, limit: number,
 }
 
 /** Takes out lines that are empty or blank; the line after them loses its indentation. */
-export function truncateEmptyLines(value: string, lineFeed = "\n"): string {
+export function truncateEmptyLines(value: string, lineFeedSymbol?: string | null): string {
+  const lineFeed = lineFeedSymbol ?? "\n";
   const run = new RegExp(`(?:${escapePattern(lineFeed)}(?:[\\t \\u00a0]|&#9)*){2,}`, "g");
   return value.replace(run, () => lineFeed);
 }

@@ -30,7 +30,7 @@ export function deepMerge<T extends object>(target: T, ...sources: readonly (obj
   const result = target as Record<string, unknown>;
   for (const source of sources) {
     for (const [key, value] of Object.entries(source ?? {})) {
-      const present = Object.hasOwn(result, key) ? result[key] : undefined;
+      const present = ownValue(result, key);
       if (isPlainObject(present) && isPlainObject(value)) deepMerge(present, value);
       else setKey(result, key, deepCopy(value));
     }
@@ -38,14 +38,18 @@ export function deepMerge<T extends object>(target: T, ...sources: readonly (obj
   return target;
 }
 
-/** Takes only those keys from the sources that the target lacks. */
+/** Takes only those keys from the sources that the target lacks; one that holds undefined was never given. */
 export function fillUp<T extends object>(target: T, ...sources: readonly (object | null | undefined)[]): T {
   for (const source of sources) {
     for (const [key, value] of Object.entries(source ?? {})) {
-      if (!Object.hasOwn(target, key)) setKey(target, key, value);
+      if (ownValue(target, key) === undefined) setKey(target, key, value);
     }
   }
   return target;
+}
+
+function ownValue(target: object, key: string): unknown {
+  return Object.hasOwn(target, key) ? (target as Record<string, unknown>)[key] : undefined;
 }
 
 /** Writes an own entry, also for names such as "__proto__" that an assignment would treat specially. */

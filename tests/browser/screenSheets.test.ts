@@ -178,6 +178,23 @@ describe("message box", () => {
     expect(await steps()).toEqual(["own", "plain", "hidden"]);
   });
 
+  test("a confirmation fills what its caller left undefined, and calls back on the message box", async () => {
+    const seen = await page.evaluate(() => {
+      const { MessageBox } = (globalThis as Script).Quovane;
+      const seen: unknown[] = [];
+      function callback(this: unknown) {
+        seen.push(this === MessageBox);
+      }
+      const given = { title: undefined, buttons: undefined, yesCallback: callback, hideCallback: callback };
+      const box = MessageBox.showConfirmation({ message: "Sure?", ...given });
+      const shown = box.element.dom.querySelectorAll(".x-msgbox-title, .x-msgbox-text, button");
+      seen.push(Array.from(shown, (element: Script) => element.textContent));
+      box.closeBy("yes");
+      return seen;
+    });
+    expect(seen).toEqual([["Information", "Sure?", "Yes", "No"], true, true]);
+  });
+
   test("a message shows nothing of the one before it, and gets none of its answers", async () => {
     const seen = await page.evaluate(() => {
       const { Quovane, steps } = globalThis as Script;

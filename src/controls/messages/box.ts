@@ -15,7 +15,7 @@ export interface BoxConfig {
   title?: string | null;
   /** Markup: whoever shows plain text encodes it. */
   message?: string | null;
-  buttons?: readonly Item[];
+  buttons?: readonly Item[] | null;
   /** Runs after the box was closed through a button, with the button's item id. */
   fn?: Handler | null;
   scope?: unknown;
@@ -77,10 +77,10 @@ export class Box extends options(Sheet, {
     this.messageElement.hidden = !message;
   }
 
-  updateButtons(buttons: readonly Item[]): void {
+  updateButtons(buttons: readonly Item[] | null): void {
     this.buttonBar?.destroy();
     this.buttonBar = null;
-    if (buttons.length === 0) return;
+    if (!buttons?.length) return;
     this.buttonBar = this.add<Container>(
       Container.create({ cls: "x-msgbox-buttons", docked: "bottom", layout: { type: "hbox", pack: "end" } }),
     );

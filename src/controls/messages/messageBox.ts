@@ -170,9 +170,9 @@ class MessageBox extends Base {
   }
 }
 
-/** Each callback runs, whatever the others answer or throw. */
+/** Each callback runs on the message box itself, whatever the others answer or throw. */
 function onceHidden(box: Box, callback: Callback): void {
-  if (callback) box.on("hide", () => run(callback, box, [box]), null, { single: true });
+  if (callback) box.on("hide", () => run(callback, messageBox, [box]), null, { single: true });
 }
 
 function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Record<string, unknown> {

@@ -181,6 +181,8 @@ describe("a list", () => {
     expect(await run(names)).toEqual(["Note 4"]);
     await run("list.select([0, 1])");
     expect(await run(names)).toEqual(["Note 2", "Note 3"]);
+    await run("store.setData(makeNotes(4))");
+    expect(await page.locator(".x-item-selected").allInnerTexts()).toEqual(["Note 2", "Note 3"]);
   });
 
   test("shows any place of ten thousand records with a few rows, whatever their heights", async () => {

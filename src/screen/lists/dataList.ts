@@ -95,11 +95,12 @@ export class DataList extends options(mix(RowContainer, Selectable), {
   }
 
   updateStore(store: Store | null, old?: Store | null): void {
+    // The selection hears of changes first, so that rows filled again know whether they are selected.
+    this.bindSelectionStore(store);
     for (const [event, handler] of Object.entries(storeEvents)) {
       old?.un(event, handler, this);
       store?.on(event, handler, this);
     }
-    this.bindSelectionStore(store);
     this.refresh();
     this.fire("storechange", this, store, old);
     if (old?.autoDestroy) old.destroy();

@@ -32,6 +32,7 @@ describe("a text field", () => {
     const input = await show("Quovane.field.Text", { value: "first" });
     expect(await run("field.setValue('second'); field.setValue('second'); changes")).toEqual([["second", "first"]]);
     await run("field.on('action', (f, event) => changes.push([event.keyCode, f.getValue()]))");
+    await input.focus();
     await input.fill("typed");
     expect(await run("[field.getValue(), changes.length]")).toEqual(["typed", 1]);
     await input.press("Enter");
@@ -79,6 +80,9 @@ describe("a text field", () => {
     await leave();
     await input.tap({ position: { x: 14, y: 20 } });
     await expect.poll(() => run("field.inputElement.selectionStart")).toBe(3);
+    await leave();
+    await page.keyboard.press("Shift+Tab");
+    expect(await run("field.inputElement.selectionStart")).toBe(3);
   });
 
   test("of several lines is as high as its text", async () => {
@@ -90,6 +94,9 @@ describe("a text field", () => {
     expect((await heightOf()) - one).toBe(48);
     await run("field.setValue('one')");
     expect(await heightOf()).toBe(one);
+    await run("new Promise((done) => field.on('erased', () => done()).hide())");
+    await run("void field.setValue('one\\ntwo').show()");
+    await expect.poll(heightOf).toBe(one + 24);
   });
 });
 

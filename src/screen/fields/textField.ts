@@ -46,7 +46,11 @@ export class TextField extends options(Field, {
 }) {
   private isCapitalNext = false;
   private readonly release = new Delay(() => this.removeCls(this.pressingCls));
-  private readonly caretDelay = new Delay(() => this.moveCaretToEnd());
+  private readonly caretDelay = new Delay(() => {
+    const input = this.inputElement as HTMLInputElement | null;
+    // A text selected meanwhile stays selected.
+    if (input?.selectionStart === input?.selectionEnd) this.moveCaretToEnd();
+  });
   private readonly onKeyboardHide = () => this.blur();
 
   override initialize(): void {
@@ -244,6 +248,7 @@ export class TextField extends options(Field, {
     this.fire("focus", this, event);
     if (this.isDestroyed) return;
     this.isCapitalNext = this.isEmpty();
+    this.moveCaretToEnd();
     // Only afterwards does the browser put the caret under the finger, or select the text as it was asked to.
     this.caretDelay.start(0);
     this.showClearIcon(true);
@@ -266,12 +271,10 @@ export class TextField extends options(Field, {
     environment.windowEvents.removeEventListener("native.keyboardhide", this.onKeyboardHide);
   }
 
-  /** A selected text stays selected. */
   protected moveCaretToEnd(): void {
     const input = this.inputElement as HTMLInputElement | null;
-    if (!input || input.selectionStart !== input.selectionEnd) return;
     try {
-      input.setSelectionRange(input.value.length, input.value.length);
+      input?.setSelectionRange(input.value.length, input.value.length);
     } catch {
       // Inputs of some types, such as e-mail, keep the caret to themselves.
     }

@@ -80,14 +80,16 @@ test("a database that can't be opened is told; one that can is opened once, and 
   expect(actions().filter((action) => action === "closeDatabase")).toHaveLength(1);
 });
 
-test("the result of a cancelled call is dropped", async () => {
+test("the result of a cancelled call is dropped, but never one about the database itself", async () => {
+  await runSql("SELECT 1");
   const success = vi.fn();
   asyncOperationsQueueManager.startQueue("page");
   dbExecutor.executeSql({ sqls: ["SELECT 1"], success, asyncQueueId: "page" });
   dbExecutor.executeSql({ sqls: ["SELECT 1"], success, asyncQueueId: "page", isCancelable: false });
+  DBEngine.executePragmaStatement({ sql: ["pragma table_info (t)"], success });
   asyncOperationsQueueManager.cancelQueue("page");
   await runSql("SELECT 1");
-  expect(success).toHaveBeenCalledOnce();
+  expect(success).toHaveBeenCalledTimes(2);
   expect(dbExecutor.TransactionsCount).toBe(0);
 });
 

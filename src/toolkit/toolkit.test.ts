@@ -114,6 +114,12 @@ test("a keyed collection replaces under a key in place, sorts stably and stops w
   expect(seen).toEqual(["a", "c", "b"]);
   expect(collection.removeAtKey("c")?.size).toBe(2);
   expect(collection.filterBy(({ size }) => size > 0).getCount()).toBe(2);
+
+  // An item without a size doesn't keep the others apart.
+  const sparse = KeyedCollection.create() as KeyedCollection<{ size?: number | null }>;
+  for (const size of [3, undefined, 1, null, 2]) sparse.add({ size });
+  sparse.sort("size");
+  expect(sparse.getRange().map(({ size }) => size)).toEqual([undefined, null, 1, 2, 3]);
 });
 
 test("plain data is merged, copied and compared key by key; instances are kept, and no prototype is reached", () => {

@@ -1,6 +1,5 @@
 import { checkExceptionConfigProperty } from "#core/failures/configs";
-import { createExceptionByError } from "#core/failures/create";
-import { Exception } from "#core/failures/exception";
+import { createExceptionByError, Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
 import { text } from "#core/texts/texts";

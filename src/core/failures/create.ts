@@ -1,7 +1,7 @@
 import { DBSystemErrorMessageRegExpRule, valueNamed } from "#core/vocabulary/enums";
 import { convertFailures } from "#toolkit/answer";
 import { createByName, namespace, root } from "#toolkit/classes/registry";
-import { Exception } from "./exception";
+import { createExceptionByError, type Exception } from "./exception";
 import { stackTrace } from "./stackTrace";
 
 /** Makes an exception by the name of its class, with the current call stack unless the configuration has one. */
@@ -13,14 +13,6 @@ export function createException(name: string, config?: Record<string, unknown> |
 
 export function createDefaultException(config?: Record<string, unknown> | null): Exception {
   return createException("Quovane.Exception", config);
-}
-
-/** Turns an error of the script engine into an exception. */
-export function createExceptionByError(error: { message?: string; stack?: string }): Exception {
-  return Exception.create({
-    message: error.message,
-    stackTrace: stackTrace.formatStackTraceMessages(error.stack),
-  });
 }
 
 convertFailures((error) => (isScriptError(error) ? createExceptionByError(error) : error));

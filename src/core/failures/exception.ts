@@ -1,6 +1,7 @@
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { stackTrace } from "./stackTrace";
 
 /** Every failure of the system: handed to the `failure` callback of what failed, shown and logged at the end of the chain. */
 @published("Quovane.Exception")
@@ -17,6 +18,11 @@ export class Exception extends options(Base, {
   /** Came from another script context: its message is the whole text that was shown there. */
   isRestored = false;
 
+  /** Scripts also hand over errors of the script engine as they caught them. */
+  protected applyInnerException(inner: Exception | Error | null): object | null {
+    return inner instanceof Error ? createExceptionByError(inner) : inner;
+  }
+
   /** The text to show. A class may have a text of its own for exceptions that were given none. */
   getMessage(): string | null {
     return this.readOption("message") as string | null;
@@ -26,4 +32,12 @@ export class Exception extends options(Base, {
   getAdditionalInfo(): string {
     return "";
   }
+}
+
+/** Turns an error of the script engine into an exception. */
+export function createExceptionByError(error: { message?: string; stack?: string }): Exception {
+  return Exception.create({
+    message: error.message,
+    stackTrace: stackTrace.formatStackTraceMessages(error.stack),
+  });
 }

@@ -3,5 +3,5 @@ export * from "./classes/general";
 export * from "./classes/local";
 export * from "./classes/odata";
 export * from "./classes/server";
-export { createDefaultException, createException, createExceptionByError } from "./create";
-export { Exception } from "./exception";
+export { createDefaultException, createException } from "./create";
+export { createExceptionByError, Exception } from "./exception";

@@ -96,7 +96,8 @@ test.each([
 
 describe("the text form", () => {
   test("tells the exception, then what is inside it", () => {
-    const inner = SyncException.create({ type: 0, stackTrace: ["a", "b"] });
+    const innerException = Object.assign(new TypeError("y"), { stack: "" });
+    const inner = SyncException.create({ type: 0, stackTrace: ["a", "b"], innerException });
     const exception = Exception.create({ message: "x", innerException: inner, data: { n: 1 } });
     expect(exceptionFormatter.getFormattedException(exception, SpecialSymbolTypes.Text).split("\r\n")).toEqual([
       "Type: Quovane.Exception",
@@ -109,6 +110,10 @@ describe("the text form", () => {
       "Stack trace: ",
       "a",
       "b",
+      "Type: Quovane.Exception",
+      "Message: y",
+      "Stack trace: ",
+      "",
       "",
     ]);
   });

@@ -1,5 +1,5 @@
-import { createDefaultException, createExceptionByError } from "#core/failures/create";
-import { Exception } from "#core/failures/exception";
+import { createDefaultException } from "#core/failures/create";
+import { createExceptionByError, Exception } from "#core/failures/exception";
 import { type ModelEvent, ModelEvents } from "#core/vocabulary/enums";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { run } from "#toolkit/answer";

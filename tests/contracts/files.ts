@@ -26,7 +26,7 @@ export function fileContract(at: Place): void {
       await call(File, "rename", { sourceFilePath: destination, destinationFileName: "renamed.txt" });
       await kept.write({ shouldTruncate: true });
       return {
-        path: [kept.getFullPath(), entry.fullPath],
+        path: [kept, Quovane.create("Quovane.File", { fileSystemEntry: entry })].map((found) => found.getFullPath()),
         address: kept.toURL(),
         copy: copy.getName(),
         bytes: [...bytes],

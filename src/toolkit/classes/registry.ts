@@ -1,4 +1,4 @@
-import { type AnyClass, Base } from "./base";
+import { type AnyClass, Base, type ClassOf } from "./base";
 
 /** A class, or the one object of a singleton, as it stands in the registry. */
 export type Published = AnyClass | object;
@@ -139,7 +139,8 @@ export function createByType<T = Base>(type: string, config?: object): T {
 
 function make<T>(cls: unknown, complaint: string, config: object | undefined): T {
   if (typeof cls !== "function" || !(cls.prototype instanceof Base)) throw new TypeError(complaint);
-  return (cls as unknown as typeof Base).create(config as Record<string, unknown>) as T;
+  // A class may have a `create` of another meaning, as files have.
+  return Base.create.call(cls as unknown as ClassOf<Base>, config as Record<string, unknown>) as T;
 }
 
 /** The full name of an object's class or of a class; for an unpublished class that of its nearest published base. */

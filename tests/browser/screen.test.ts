@@ -119,6 +119,28 @@ describe("components", () => {
   });
 });
 
+test("a field finds the panel that holds it, and the message that asks for a search is made once", async () => {
+  const steps = await observe(({ Quovane }, log) => {
+    const { ControlUtils } = Quovane;
+    Quovane.define("Quovane.RecordPanel", { extend: "Quovane.Container" });
+    Quovane.define("Quovane.ColumnSet", { extend: "Quovane.FieldSet" });
+    const [field, stray] = [new Quovane.Component(), new Quovane.Component()];
+    const set = new Quovane.ColumnSet({ items: [new Quovane.Decorator({ component: field })] });
+    const detail = new Quovane.RecordPanel({ items: [set] });
+    const page = new Quovane.RecordPanel({ isMain: true, items: [detail, new Quovane.Container({ items: [stray] })] });
+    log([ControlUtils.getPanelFromField(field) === detail, ControlUtils.getPanelFromField(field, true) === page]);
+    log(ControlUtils.getPanelFromField(stray));
+    log(ControlUtils.getFieldId("Page", "Account.Owner", "edit", "7"));
+
+    const cards = new Quovane.Container({ layout: "card", items: [{ text: "List" }] });
+    for (const isShown of [true, false, true]) {
+      ControlUtils.showSearchNeededMessage(isShown, cards);
+      log([cards.getItems().length, cards.getItem("SearchNeededMessage").hidden]);
+    }
+  });
+  expect(steps).toEqual([[true, true], null, "Page_edit_Account_Owner_7_Column", [2, false], [2, true], [2, false]]);
+});
+
 describe("gestures", () => {
   test("20 pixels are still a tap, more are none; a stopped tap goes no further", async () => {
     await page.evaluate(() => {

@@ -40,10 +40,10 @@ export const controlUtils = {
   showSearchNeededMessage(isShown: boolean, container: Container): void {
     const present = container.getItem(messageId);
     if (!isShown) present?.hide();
-    else if (present) present.show();
     else {
       const cls = "qv-search-needed-message";
-      container.add({ itemId: messageId, cls, text: text("Sys.ShowDataWithSearchOnly.Message") });
+      const made = { itemId: messageId, cls, text: text("Sys.ShowDataWithSearchOnly.Message") };
+      (present ?? container.add(made)).show();
     }
   },
 

@@ -189,7 +189,7 @@ export class Component extends options(ComponentLook, {
 
   // Events
 
-  override on(name: string, handler: Handler | string, scope?: unknown, config?: ListenerOptions): this {
+  override on(name: string, handler: Handler | string, scope?: unknown, config?: ListenerOptions | null): this {
     if (boxEvents.has(name) && !this.forwarded.has(name) && this.element) {
       this.forwarded.add(name);
       this.element.on(name, (_element, ...sizes) => {

@@ -35,8 +35,8 @@ export class ScreenElement extends Evented {
 
   // Events
 
-  override on(name: string, handler: Handler | string, scope?: unknown, options: ElementListenerOptions = {}): this {
-    const cls = options.delegate;
+  override on(name: string, handler: Handler | string, scope?: unknown, options?: ElementListenerOptions | null): this {
+    const cls = options?.delegate;
     const key = cls ? `${name} .${cls}` : name;
     if (cls && !this.delegates.some((known) => known.key === key)) this.delegates.push({ name, cls, key });
     if (boxEvents.has(name)) this.watchBox();

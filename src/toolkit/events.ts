@@ -43,12 +43,12 @@ export class Evented extends Base {
   }
 
   /** Subscribes: the handler gets the event's arguments and, last, the options given here. */
-  on(name: string, handler: Handler | string, scope?: unknown, options: ListenerOptions = {}): this {
+  on(name: string, handler: Handler | string, scope?: unknown, options?: ListenerOptions | null): this {
     this.$listeners ??= new Map();
     // Those whose scope is gone go here: an event that is rarely raised would keep them.
     const listeners = this.$listeners.get(name)?.filter((known) => !isGone(known)) ?? [];
     if (!listeners.some((known) => isSame(known, handler, scope))) {
-      listeners.push({ handler, scope, options, removed: false });
+      listeners.push({ handler, scope, options: options ?? {}, removed: false });
     }
     this.$listeners.set(name, listeners);
     return this;

@@ -37,7 +37,7 @@ describe("events", () => {
   test("held events come after resuming, or never", () => {
     const source = Evented.create();
     const seen = vi.fn();
-    source.on("a", (value) => seen(value));
+    source.on("a", (value) => seen(value), null, null);
     for (const discard of [true, false]) {
       source.suspendEvents();
       source.fire("a", discard);

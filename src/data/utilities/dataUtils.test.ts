@@ -84,7 +84,7 @@ test("server rows change what differs, add what is new and erase what is gone", 
   const rows = [
     { Id: id("a").toUpperCase(), Name: "same", Size: "1", Near: id("B"), Seen: "2025-01-02T03:00:00Z" },
     { Id: id("b"), Name: "", Size: 2, Unknown: "here" },
-    { Id: id("d"), Name: "new", Seen: "2025-01-02T03:00:00Z" },
+    { Id: id("d"), Name: null, Seen: "2025-01-02T03:00:00Z", ModifiedOn: "2025-01-02T03:00:00Z" },
   ];
   state.isOnline = true;
   const outcome: unknown[] = [];
@@ -107,16 +107,18 @@ test("server rows change what differs, add what is new and erase what is gone", 
         record.getId(),
         Object.keys(record.modified),
         queryConfig?.isLogged,
+        queryConfig?.updateSysColumns,
         queryConfig?.columns.length,
       ];
     },
   );
   expect(written).toEqual([
-    ["qvsql update", id("b"), ["Name", "Size"], false, 2],
-    ["qvsql create", id("d"), [], false, 5],
-    ["qvsql destroy", id("c"), [], false, 0],
+    ["qvsql update", id("b"), ["Name", "Size"], false, true, 2],
+    ["qvsql create", id("d"), [], false, false, 5],
+    ["qvsql destroy", id("c"), [], false, true, 0],
   ]);
-  expect(calls[1]?.operation.records[0]?.get("Seen")).toEqual(new Date(Date.UTC(2025, 0, 2, 3)));
+  const added = calls[1]?.operation.records[0];
+  expect([added?.get("Name"), added?.get("Seen")]).toEqual([null, new Date(Date.UTC(2025, 0, 2, 3))]);
   for (const call of calls.slice(0, 2)) call.succeed();
   expect(outcome).toEqual([]);
   calls[2]?.succeed();

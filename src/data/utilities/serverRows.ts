@@ -2,7 +2,7 @@ import { isMomentType } from "#core/dates/formats";
 import { parseDateValue } from "#core/dates/isoDates";
 import type { Exception } from "#core/failures/exception";
 import { isGuid } from "#core/values/guid";
-import { ProxyType } from "#core/vocabulary/enums";
+import { ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
@@ -10,6 +10,8 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { isDate } from "#toolkit/objects";
+
+const { CreatedBy, CreatedOn, ModifiedBy, ModifiedOn } = SystemColumnName;
 
 type Row = Record<string, unknown>;
 
@@ -117,7 +119,10 @@ export class ServerRows extends Base {
     if (columns.length === 0) return null;
     const modifying = model.create({ [key]: row[key] }) as BaseModel;
     modifying.commit();
-    for (const name of columns) modifying.set(name, rowValue(model, name, row[name]));
+    for (const name of columns) {
+      const value = rowValue(model, name, row[name]);
+      modifying.set(name, textOf(value) === "" ? "" : value);
+    }
     for (const name of columns) modifying.markModified(name);
     return { record: modifying, queryConfig: queryFor(config, columns), isCancelable: config.isCancelable };
   }
@@ -138,12 +143,14 @@ export class ServerRows extends Base {
   }
 }
 
-function queryFor({ model, isSystemModel }: RowsConfig, columns: string[]): QueryConfig {
+function queryFor({ model, row, isSystemModel }: RowsConfig & { row: Row }, columns: string[]): QueryConfig {
   return QueryConfig.create({
     modelName: model.getName(),
     columns,
     isLogged: !isSystemModel,
     suspendModelEvents: true,
+    // Who changed the row on the server, and when, isn't replaced by who synchronizes it.
+    updateSysColumns: ![CreatedBy, CreatedOn, ModifiedBy, ModifiedOn].some((name) => name in row),
   });
 }
 
@@ -160,9 +167,8 @@ function textOf(value: unknown): string {
   return String(isRecord(value) ? value.getPrimaryColumnValue() : value);
 }
 
-/** A row's value as a record takes it: the server writes dates as ISO texts, and what is empty is the empty text. */
+/** A row's value as a record takes it: the server writes dates as ISO texts. */
 function rowValue(model: BaseModelClass, name: string, value: unknown): unknown {
   const type = model.ColumnConfigs.get(name)?.columnType;
-  if (isMomentType(type) && typeof value === "string") return parseDateValue(value) ?? value;
-  return textOf(value) === "" ? "" : value;
+  return isMomentType(type) && typeof value === "string" ? (parseDateValue(value) ?? value) : value;
 }

@@ -96,6 +96,11 @@ describe("a row", () => {
     ["a secondary column", '{ secondaryColumn: "Name", secondaryColumnLabel: "Of" }', "Note 1|Of:|Note 1"],
     ["labelled columns", '{ groupColumns: [{ name: "Count", label: "No" }, "Due"] }', "Note 1|No0"],
     ["the first of many lines", '{ groupColumns: [{ name: "Text", isMultiline: true }] }', "Note 1|a\nb\nc\nd\ne..."],
+    [
+      "whole characters of a long text",
+      '{ groupColumns: [{ convertFunction: () => "x".repeat(133) + "&amp;", isMultiline: true }] }',
+      `Note 1|${"x".repeat(133)}...`,
+    ],
     ["markup as text", '{ subtitleColumns: ["Photo"] }', "Note 1|<b>&amp;</b>"],
   ])("shows %s", async (_, config, expected) => {
     await run(`show(makeNotes(1, { Text: "a\\n\\nb\\nc\\nd\\ne\\nf", Photo: "<b>&amp;</b>" }), ${config})`);
@@ -213,11 +218,11 @@ describe("a list", () => {
   });
 
   test("says that there are no records, and then no longer", async () => {
-    await run("show([])");
+    await run("show([]); list.listPaging.noMoreRecordsText = 'That is all'");
     const message = page.getByText("No records");
     expect(await message.count()).toBe(0);
     await run(`store.fire("load", store, [], true)`);
-    expect(await message.isVisible()).toBe(true);
+    expect([await message.isVisible(), await page.getByText("That is all").isVisible()]).toEqual([true, false]);
     await run("store.add(makeNotes(1))");
     expect(await message.isVisible()).toBe(false);
   });
@@ -229,14 +234,16 @@ describe("a list", () => {
     beforeEach(() =>
       run(`(() => {
         pages = [];
+        notes = makeNotes(85);
+        for (const note of notes) note.commit();
         answer = "records";
         Quovane.define("Quovane.test.Pages", { extend: "Quovane.Proxy.DataProxy", type: "testpages", read(operation, callback, scope) {
           const { page, start, limit } = operation.config;
           pages.push(page);
           if (answer === "none") return;
           if (answer === "records") {
-            const records = makeNotes(85).slice(start, start + limit);
-            const total = start + records.length + (records.length === limit ? 1 : 0);
+            const records = notes.slice(start, start + limit);
+            const total = (page - 1) * limit + records.length + (records.length === limit ? 1 : 0);
             operation.setSuccessful();
             operation.setResultSet({ records, total, count: records.length, success: true });
           }
@@ -250,7 +257,7 @@ describe("a list", () => {
 
     test("loads page after page as its end comes near, until it has all", async () => {
       await expect.poll(() => run(count)).toBe(50);
-      await run("store.remove(store.getAt(0))");
+      await run("notes.shift(); store.remove(store.getAt(0))");
       await expect.poll(() => scrollTo(99999).then(() => run(count))).toBe(84);
       await run("frames()");
       expect([await run(read), await page.getByText("Show more records...").count()]).toEqual(["1,2,3,4", 0]);

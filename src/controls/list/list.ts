@@ -165,15 +165,10 @@ export class List extends options(RowDataList, {
   // Store and plugins
 
   override updateStore(store: Store | null, old?: Store | null): void {
-    old?.un("load", this.onStoreLoad, this);
-    store?.on("load", this.onStoreLoad, this);
+    old?.un("load", this.updateNoMoreRecordsLabel, this);
+    store?.on("load", this.updateNoMoreRecordsLabel, this);
     super.updateStore(store, old);
     if (store && !this.deferEmptyText) this.updateNoMoreRecordsLabel();
-  }
-
-  onStoreLoad(store: Store): void {
-    this.updateNoMoreRecordsLabel();
-    if (store.getCount() === 0) this.listPaging?.hideLoadMore();
   }
 
   override onStoreAdd(store: Store, records: readonly RecordModel[]): void {
@@ -213,5 +208,6 @@ function shorten(value: unknown): unknown {
   const { MaxDisplaySymbols, MaxDisplayLines } = List;
   const given = String(value);
   const short = truncate(given, MaxDisplaySymbols, { linesLimit: MaxDisplayLines, truncateEmptyLines: true });
-  return short === given ? value : `${short}...`;
+  // What is cut within a character reference, such as "&amp;", would be read as its first letters.
+  return short === given ? value : `${short.replace(/&#?\w*$/, "")}...`;
 }

@@ -66,16 +66,12 @@ export class Paging extends options(Plugin, {
     return store !== null && store.pageSize > 0 && store.getTotalCount() > store.currentPage * store.pageSize;
   }
 
-  /** Shows how things stand below the last row. */
+  /** Shows how things stand below the last row; nothing while there are no rows. */
   update(): void {
     if (!this.loadMore || this.loadMore.isDestroyed) return;
     const markup = this.isLoading ? this.loadTpl : this.hasMore() ? this.loadMoreText : this.noMoreRecordsText;
-    this.loadMore.setConfig({ html: markup, hidden: !markup });
+    this.loadMore.setConfig({ html: markup, hidden: !markup || !(this.isLoading || this.store?.getCount()) });
     this.watchEnd();
-  }
-
-  hideLoadMore(): void {
-    this.loadMore?.setConfig({ hidden: true });
   }
 
   /** Waits for the end to come near; a new watch answers at once where it is near already. */
@@ -94,10 +90,13 @@ export class Paging extends options(Plugin, {
   }
 
   loadNextPage(): void {
-    if (this.isLoading || !this.store || !this.hasMore()) return;
+    const { store } = this;
+    if (this.isLoading || !store || !this.hasMore()) return;
     this.isLoading = true;
     this.update();
-    this.store.nextPage({ addRecords: true });
+    // Records deleted since they were read no longer stand before the next page.
+    const start = store.currentPage * store.pageSize - store.getRemovedRecords().length;
+    store.nextPage({ addRecords: true, start });
   }
 
   override destroy(): void {

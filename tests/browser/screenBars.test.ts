@@ -37,7 +37,10 @@ test("a page's bar centres its title, goes back unless somebody objects, and ope
   });
   expect(overlap).toBeLessThanOrEqual(0);
   await goBack();
-  await page.evaluate(() => (globalThis as Script).bar.backButton.on("beforeback", () => false));
+  await page.evaluate(() => {
+    const { bar, steps } = globalThis as Script;
+    bar.setBackButton({ listeners: { beforeback: () => steps.push("asked") === 0 } });
+  });
   await goBack();
   await page.locator(".x-titlebar .x-menu-icon").tap();
   await drag(page, [120, 20], [220, 22]);
@@ -45,6 +48,6 @@ test("a page's bar centres its title, goes back unless somebody objects, and ope
     (globalThis as Script).Quovane.ApplicationUtils.isAppEmpty = () => false;
   });
   await drag(page, [120, 20], [220, 22]);
-  expect(await page.evaluate("steps")).toEqual(["back", "menu", "right"]);
+  expect(await page.evaluate("steps")).toEqual(["back", "asked", "menu", "right"]);
   await phone.close();
 });

@@ -43,13 +43,11 @@ export class NavigationPanel extends options(TitleBar, {
   }
 
   applyBackButton(setting: ButtonSetting): Button | null {
-    const defaults = {
-      iconCls: "x-back",
-      align: "left",
-      listeners: { tap: this.onBackButtonTap, scope: this },
-      accessibleName: text("Sys.Picker.Button.Close"),
-    };
-    return makeGiven<Button>(setting, Button, (config) => fillUp(config, defaults));
+    const defaults = { iconCls: "x-back", align: "left", accessibleName: text("Sys.Picker.Button.Close") };
+    const tap = { fn: this.onBackButtonTap, scope: this };
+    return makeGiven<Button>(setting, Button, ({ listeners, ...config }) =>
+      fillUp(config, defaults, { listeners: { tap, ...(listeners as object) } }),
+    );
   }
 
   updateBackButton(button: Button | null, old?: Button | null): void {

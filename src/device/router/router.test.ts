@@ -50,7 +50,7 @@ function open(...names: string[]) {
 describe("taking a route", () => {
   test("an equal state is ignored: arguments by value, the scope by identity", () => {
     open("list");
-    router.route("test page", list, [{ id: ["list"] }]);
+    router.Manager?.route("test page", list, [{ id: ["list"] }], null);
     router.route("unknown", list, []);
     expect(steps).toEqual([]);
     router.route("test page", new Page("twin"), [{ id: ["list"] }]);

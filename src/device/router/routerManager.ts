@@ -39,11 +39,15 @@ export class BaseRouterManager extends Base {
   static readonly routes: Record<string, Route> = Object.create(null);
   readonly history = HistoryState.create();
   isBackLocked = false;
-  private readonly backDelay = new Delay(() => {});
+  /** True while a back press has just been taken. */
+  delay = false;
+  private readonly delayEnd = new Delay(() => {
+    this.delay = false;
+  });
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
-    this.own(() => this.backDelay.cancel());
+    this.own(() => this.delayEnd.cancel());
   }
 
   /** Hears an event of the device or the browser until the manager is destroyed. */
@@ -56,11 +60,6 @@ export class BaseRouterManager extends Base {
     return BaseRouterManager.routes;
   }
 
-  /** True while a back press has just been taken. */
-  get delay(): boolean {
-    return this.backDelay.isPending;
-  }
-
   add(name: string, route: Route): void {
     this.routes[name] = route;
   }
@@ -69,9 +68,9 @@ export class BaseRouterManager extends Base {
     return name in this.routes;
   }
 
-  createState(name: string, scope: object, args: readonly unknown[], config: RouteConfig = {}): State {
+  createState(name: string, scope: object, args: readonly unknown[], config?: RouteConfig | null): State {
     const ignoreBack =
-      typeof config.ignoreBack === "boolean" ? config.ignoreBack : (this.routes[name]?.ignoreBackDefault ?? false);
+      typeof config?.ignoreBack === "boolean" ? config.ignoreBack : (this.routes[name]?.ignoreBackDefault ?? false);
     return { name, args: args ?? [], scope, ignoreBack };
   }
 
@@ -88,18 +87,18 @@ export class BaseRouterManager extends Base {
     for (let left = offset; left > 0; left--) this.history.popState();
   }
 
-  route(name: string, scope: object, args: readonly unknown[], config: RouteConfig = {}): void {
+  route(name: string, scope: object, args: readonly unknown[], config?: RouteConfig | null): void {
     if (!this.hasRoute(name)) return;
     const current = this.history.getCurrentState();
     const next = this.createState(name, scope, args, config);
     if (current && deepEquals(current, next)) return;
-    this.applyOffset(config.offset);
+    this.applyOffset(config?.offset);
     if (current?.ignoreBack) {
       this.callStateOperation("unload", current);
       this.history.popState();
     }
     this.history.pushState(next);
-    if (config.skipLoading !== true) this.callStateOperation("load", next);
+    if (config?.skipLoading !== true) this.callStateOperation("load", next);
   }
 
   back(): void {
@@ -112,7 +111,8 @@ export class BaseRouterManager extends Base {
   /** A press of the back button: presses that follow too soon, or come while the application is busy, don't count. */
   onEventBack(): void {
     if (this.delay || busyMask().isMasked()) return;
-    this.backDelay.start(backPause);
+    this.delay = true;
+    this.delayEnd.start(backPause);
     this.back();
   }
 }
@@ -156,7 +156,7 @@ export class WebKitRouterManager extends BaseRouterManager {
     this.listen(environment.windowEvents, "hashchange", () => this.onHashChange());
   }
 
-  override route(name: string, scope: object, args: readonly unknown[], config?: RouteConfig): void {
+  override route(name: string, scope: object, args: readonly unknown[], config?: RouteConfig | null): void {
     try {
       super.route(name, scope, args, config);
     } finally {

@@ -81,6 +81,14 @@ test("the lines of a mask's message are text, and nobody types beneath it", asyn
     "Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;",
     "",
   ]);
+  const room = await page.evaluate(() => {
+    (globalThis as Script).Quovane.WebKitMaskManager.setMessage({ message: "a_long_file_name".repeat(9) });
+    const [inner, message] = [".x-mask-inner", ".x-mask-message"].map((part) =>
+      document.querySelector(`.x-viewport > .x-mask ${part}`)!.getBoundingClientRect(),
+    );
+    return inner!.right - message!.right;
+  });
+  expect(room).toBeGreaterThan(0);
 });
 
 test("on Android the shell draws the mask: it gets the count, the delay and plain lines", async () => {

@@ -25,6 +25,7 @@ openGalleryEach("empty", async (opened) => {
       column("Account", types.lookup, "TestAccount"),
       column("Text", types.string),
       column("Photo", types.image),
+      column("iconStyle", types.string),
     );
     const idOf = (index: number) => `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`;
     const makeNotes = (count: number, values: object = {}) =>
@@ -108,6 +109,11 @@ describe("a row", () => {
     expect((await page.locator(parts).evaluateAll((all) => all.map((part) => part.textContent))).join("|")).toBe(
       expected,
     );
+  });
+
+  test("has the icon that its record describes", async () => {
+    await run(`show(makeNotes(1, { iconStyle: 'background-image: url("note.svg")' }), { useIcons: true })`);
+    expect(await run(`row(0).querySelector(".x-icon").style.backgroundImage`)).toBe('url("note.svg")');
   });
 
   test("keeps its elements, and only what changed is written", async () => {

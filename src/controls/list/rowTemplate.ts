@@ -139,7 +139,11 @@ function personMarkup(): string {
 
 /** The icon that the row's own values describe. */
 function iconOf({ iconCls, iconStyle, iconContent }: RowData): Part {
-  return { cls: `x-icon ${iconCls ?? ""}`, style: String(iconStyle ?? ""), html: String(iconContent ?? "") };
+  return {
+    cls: `x-icon ${iconCls ?? ""}`,
+    style: decodeHtml(String(iconStyle ?? "")),
+    html: String(iconContent ?? ""),
+  };
 }
 
 function imageOf(cls: string, address: unknown): Part {

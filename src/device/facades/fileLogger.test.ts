@@ -14,6 +14,7 @@ test("clearing the log empties its folder alone, also before there is one", asyn
     await File.create({ name: "kept.txt" });
     const seen = [await call(FileLogger, "getLogFilesUrl")];
     await clear();
+    FileLogger.clearLog(null);
     await call(ApplicationInfo, "initialize");
     await call(AppDirectoryStructure, "createAppDirectoryStructure");
     for (const name of ["log.txt", "older.txt"]) await File.create({ name: `Pellium700/Logs/${name}` });

@@ -28,11 +28,11 @@ class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["l
   }
 
   /** Removes what it can. */
-  clearLog({ callback, scope }: { callback?: () => void; scope?: unknown } = {}): void {
+  clearLog(config?: { callback?: () => void; scope?: unknown } | null): void {
     const removals = this.getEntries().then((entries) =>
       Promise.allSettled(entries.map((entry) => entry.fileSystemEntry.remove())),
     );
-    const done = () => run(callback, scope, []);
+    const done = () => run(config?.callback, config?.scope, []);
     removals.then(done, done);
   }
 

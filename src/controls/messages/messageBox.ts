@@ -127,7 +127,7 @@ class MessageBox extends Base {
       ],
       scope: this,
       fn(this: unknown, itemId: string) {
-        if (both) both.call(this, itemId);
+        if (typeof both === "function") both.call(this, itemId);
         else (itemId === "yes" ? yesCallback : noCallback)?.call(this);
       },
     });
@@ -171,7 +171,7 @@ class MessageBox extends Base {
 
 /** Each callback runs on the message box itself, whatever the others answer or throw. */
 function onceHidden(box: Box, callback: Callback): void {
-  if (callback) box.on("hide", () => run(callback, messageBox, [box]), null, { single: true });
+  if (typeof callback === "function") box.on("hide", () => run(callback, messageBox, [box]), null, { single: true });
 }
 
 function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Record<string, unknown> {

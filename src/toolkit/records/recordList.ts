@@ -1,4 +1,4 @@
-import { options } from "../classes/options";
+import { option, options } from "../classes/options";
 import type { Sorter } from "../collections/keyedCollection";
 import { Evented } from "../events";
 import { isPlainObject } from "../objects";
@@ -17,7 +17,7 @@ type Addable = RecordModel | Record<string, unknown>;
 export class RecordList
   extends options(Evented, {
     model: null as ModelClass | string | null,
-    sorters: [] as Sorter<RecordModel>[],
+    sorters: option<Sorter<RecordModel>[], Sorter<RecordModel> | readonly Sorter<RecordModel>[] | null>([]),
     grouper: null as Grouper | null,
     /** Which of the records read the list keeps; asked once for each, in order, after every load. */
     filterFn: null as ((record: RecordModel) => unknown) | null,
@@ -31,6 +31,11 @@ export class RecordList
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
     if (Array.isArray(config.data)) this.setData(config.data);
+  }
+
+  /** Takes one sorter, such as a column's name, or several. */
+  protected applySorters(sorters: Sorter<RecordModel> | readonly Sorter<RecordModel>[] | null): Sorter<RecordModel>[] {
+    return [sorters ?? []].flat() as Sorter<RecordModel>[];
   }
 
   getModel(): ModelClass | null {

@@ -74,7 +74,7 @@ test("stores hear once of an edit, with the columns that changed, also when all 
 });
 
 test("a list keeps each identifier once, in its order and groups, and finds records", () => {
-  const list = RecordList.create({ model: Person, sorters: ["name"], grouper: { property: "age", direction: "DESC" } });
+  const list = RecordList.create({ model: Person, sorters: "name", grouper: { property: "age", direction: "DESC" } });
   list.add({ id: 1, name: "Eve", age: 1 }, { id: 2, name: "Ann", age: 1 }, { id: 3, name: "Zoe", age: 2 });
   expect(names(list)).toEqual(["Zoe", "Ann", "Eve"]);
   expect(list.getGroups().map((group) => [group.name, group.records.length])).toEqual([

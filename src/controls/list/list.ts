@@ -165,8 +165,8 @@ export class List extends options(RowDataList, {
   // Store and plugins
 
   override updateStore(store: Store | null, old?: Store | null): void {
-    old?.un("load", this.updateNoMoreRecordsLabel, this);
-    store?.on("load", this.updateNoMoreRecordsLabel, this);
+    old?.un("load", "updateNoMoreRecordsLabel", this);
+    store?.on("load", "updateNoMoreRecordsLabel", this);
     super.updateStore(store, old);
     if (store && !this.deferEmptyText) this.updateNoMoreRecordsLabel();
   }

@@ -11,6 +11,7 @@ import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOpera
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { HasManyAssociation } from "#toolkit/records/association";
+import type { Operation } from "#toolkit/records/operation";
 import { createProxy } from "#toolkit/records/proxy";
 import { defineBusinessModels } from "../../../tests/businessModels";
 import { TestClock } from "../../../tests/clock";
@@ -18,7 +19,7 @@ import { connectDevice, runSql } from "../../../tests/localDevice";
 import { metadataToSqlGenerator } from "../schema/generator";
 import { MetadataManagerFactory } from "../schema/metadataFactory";
 import { applicationStructureInitializer } from "../schema/systemTables";
-import "./sqlProxy";
+import { SqlProxy } from "./sqlProxy";
 
 let models: ReturnType<typeof defineBusinessModels>;
 let connection: ReturnType<typeof connectDevice>;
@@ -336,6 +337,22 @@ describe("reading", () => {
     const { config } = await operate("read", models.Account, { ...read, model: null });
     const counts = ["Account", "Contact"].map((name) => config.multipleModelsResult?.get(name)?.getCount());
     expect(counts).toEqual([1, 0]);
+  });
+
+  test("a proxy that takes the transaction over hears its outcome before the caller", async () => {
+    const heard: string[] = [];
+    class Watching extends SqlProxy {
+      override transaction(...[operation, sqls, finish, callback, scope]: Parameters<SqlProxy["transaction"]>) {
+        const hear = (answered: Operation) => {
+          heard.push("proxy");
+          callback?.call(scope, answered);
+        };
+        super.transaction(operation, sqls, finish, hear, scope);
+      }
+    }
+    const operation = DataOperation.create({ model: models.Account });
+    await new Promise((resolve) => Watching.create().read(operation, () => resolve(heard.push("caller"))));
+    expect(heard).toEqual(["proxy", "caller"]);
   });
 
   test("an operation keeps what is its own when the same proxy starts another one", async () => {

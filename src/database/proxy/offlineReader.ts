@@ -66,14 +66,14 @@ export class OfflineReader extends BaseProxy {
   sqls: string[] = [];
 
   /**
-   * Starts an operation: `work` builds its statements and hands them over. What it throws fails the operation; answers
-   * whether it went well.
+   * Does an operation: `build` gathers its statements and answers who takes their results over. What it throws fails the
+   * operation; answers whether the statements were handed over.
    */
   protected serve(
     operation: DataOperation,
     callback: OperationCallback | null | undefined,
     scope: unknown,
-    work: (serving: this) => void,
+    build: (serving: this) => Finish | null,
   ): boolean {
     const serving = Object.assign(Object.create(Object.getPrototypeOf(this)), this) as this;
     serving.recordsToCommit = [];
@@ -83,7 +83,8 @@ export class OfflineReader extends BaseProxy {
     serving.init(operation, callback, scope ?? this);
     try {
       serving.initActionParams(operation);
-      work(serving);
+      const finish = build(serving);
+      serving.transaction(operation, serving.sqls, finish, serving.callback, serving.scope);
       return true;
     } catch (error) {
       const exception = toException(error);
@@ -125,7 +126,7 @@ export class OfflineReader extends BaseProxy {
       if (serving.multipleModels) serving.buildSqlForMultipleModels(serving.multipleModels);
       else if (serving.isBatch) serving.buildBatchSqlForReadAction();
       else serving.buildMainSelectSql();
-      serving.transaction(operation, serving.sqls, (...results) => serving.processTransactionReadResult(...results));
+      return (...results) => serving.processTransactionReadResult(...results);
     });
   }
 
@@ -134,8 +135,8 @@ export class OfflineReader extends BaseProxy {
       const queryConfig = serving.queryConfig.clone();
       queryConfig.columns = [];
       const { modelClass: model, filters: filter } = serving;
-      const sql = SelectBuilder.build({ model, queryConfig, filter, queryColumnExpressions: [countExpression] });
-      serving.transaction(operation, [sql], (...results) => serving.processTransactionCountResult(...results));
+      serving.sqls.push(SelectBuilder.build({ model, queryConfig, filter, queryColumnExpressions: [countExpression] }));
+      return (...results) => serving.processTransactionCountResult(...results);
     });
   }
 
@@ -203,8 +204,16 @@ export class OfflineReader extends BaseProxy {
     return this.queryConfig.associationsConfig.getCount() > 0;
   }
 
-  /** Runs the statements as one transaction; `finish` takes its results over. */
-  transaction(operation: DataOperation, sqls: readonly string[], finish?: Finish): void {
+  /** Runs the statements as one transaction; `finish` takes its results over before the callback hears of the outcome. */
+  transaction(
+    operation: DataOperation,
+    sqls: readonly string[],
+    finish?: Finish | null,
+    callback?: OperationCallback | null,
+    scope?: unknown,
+  ): void {
+    this.callback = callback ?? null;
+    this.scope = scope;
     const { asyncQueueId, isCancelable, cancellationId, disableLog } = operation.config;
     operation.setStarted();
     dbExecutor.executeSql({

@@ -70,7 +70,7 @@ export class SqlProxy extends OfflineReader {
     this.fire("beforerequest", operation);
     const isSent = this.serve(operation, callback, scope, (serving) => {
       build(serving);
-      serving.transaction(operation, serving.sqls);
+      return null;
     });
     if (isSent) this.fire("afterrequest", operation);
   }

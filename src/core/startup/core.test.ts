@@ -48,6 +48,12 @@ afterEach(() => {
 
 const fail = (message: string, error?: unknown) => core.onWindowError(message, "a.js", 3, 7, error);
 
+test("a page that names no controllers and views has none", () => {
+  define("Quovane.app.Application", { construct: ({ controllers, views }) => steps.push(controllers, views) });
+  core.launchApplication({ launch: () => {}, controllerNames: null });
+  expect(steps).toEqual([[], []]);
+});
+
 test("one box at a time; its button closes the database and starts the page anew", () => {
   fail("first");
   fail("second");

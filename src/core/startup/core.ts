@@ -39,9 +39,9 @@ const viewport = service<{ setActiveItem(item: object): void }>("Quovane.Viewpor
 export interface LaunchConfig {
   /** Begins the page's own work, when the screen stands. */
   launch: () => void;
-  controllerNames?: readonly string[];
-  viewNames?: readonly string[];
-  onWindowError?: WindowErrorHandler;
+  controllerNames?: readonly string[] | null;
+  viewNames?: readonly string[] | null;
+  onWindowError?: WindowErrorHandler | null;
 }
 
 /** What the platform provides for texts. */
@@ -58,12 +58,12 @@ class Core extends Base {
   ApplicationLauncherFn: (start: () => void) => void = (start) => start();
   GlobalizationManager: GlobalizationService | null = null;
 
-  launchApplication({ launch, controllerNames = [], viewNames = [], onWindowError }: LaunchConfig): void {
+  launchApplication({ launch, controllerNames, viewNames, onWindowError }: LaunchConfig): void {
     this.subscribeWindowOnError(onWindowError);
     platformInitializer().initialize(this.Platform);
     this.initRoutes();
     this.ApplicationLauncherFn(() =>
-      this.startScreen(controllerNames, viewNames, () => {
+      this.startScreen(controllerNames ?? [], viewNames ?? [], () => {
         if (!constants.RunInSyncService) this.initApplicationStyles();
         launch();
       }),
@@ -79,7 +79,7 @@ class Core extends Base {
     });
   }
 
-  subscribeWindowOnError(handler?: WindowErrorHandler): void {
+  subscribeWindowOnError(handler?: WindowErrorHandler | null): void {
     catchUncaughtErrors(handler ?? ((...args) => this.onWindowError(...args)));
   }
 

@@ -33,6 +33,7 @@ class Panel extends options(Evented, {
     return `panel ${this.Manager}`;
   }
   steps: string[] = [];
+  frame = "thin";
 
   applySize(size: number | string) {
     return size === "refuse" ? undefined : Number(size);
@@ -71,8 +72,9 @@ describe("a class written in a module and one defined by a script", () => {
       (this as Script).early = "early";
       (this as Script).callBase(config);
     },
+    frame: "thick",
     greet(name: string) {
-      return `${this.callBase(name.toUpperCase())} from ${this.colour}`;
+      return `${this.callBase(name.toUpperCase())} from ${this.frame} ${this.colour}`;
     },
     updateColour(colour: string) {
       this.steps.push(`${this.early} ${colour}`);
@@ -88,8 +90,8 @@ describe("a class written in a module and one defined by a script", () => {
 
   test.each([
     ["in a module", WidePanel, "hello you!", []],
-    ["by a script", Scripted, "hello YOU! from red", ["early red"]],
-    ["in a module over a script's", OnTop, "on top: hello YOU! from red", ["early red"]],
+    ["by a script", Scripted, "hello YOU! from thick red", ["early red"]],
+    ["in a module over a script's", OnTop, "on top: hello YOU! from thick red", ["early red"]],
   ])("made %s: options, hooks and base calls are alike", (_, cls, greeting, more) => {
     for (const panel of [
       cls.create({ size: "5", list: ["x"] }),

@@ -1,4 +1,4 @@
-import { type AnyClass, Base } from "./base";
+import { type AnyClass, type Bare, Base } from "./base";
 import { mix } from "./mixin";
 import { declareOptions, forgetPlans, type OptionTable } from "./options";
 import { constructible, singleton } from "./publish";
@@ -42,7 +42,7 @@ const keys = new Set([
 export function define(name: string, definition: Definition): AnyClass {
   const mixins = (definition.mixins ?? []).map((mixin) => resolve(mixin, name));
   const base = mix(resolve(definition.extend ?? Base, name), ...mixins);
-  const Plain = class extends base {};
+  const Plain = withOwnFields(base, Object.keys(definition));
   Object.defineProperty(Plain, "name", { value: name.slice(name.lastIndexOf(".") + 1) });
   if (definition.options) declareOptions(Plain.prototype, definition.options);
   addOperations(Plain.prototype, definition);
@@ -59,6 +59,18 @@ export function define(name: string, definition: Definition): AnyClass {
   register(cls, name, names);
   definition.defined?.(cls);
   return cls;
+}
+
+/** A subclass whose members of these names also take the place of fields that its bases set on each object. */
+function withOwnFields(base: AnyClass, names: readonly string[]): AnyClass {
+  let hidden: readonly string[] | undefined;
+  return class Plain extends base {
+    constructor(bare: Bare) {
+      super(bare);
+      hidden ??= names.filter((name) => !keys.has(name) && Object.hasOwn(this, name));
+      for (const name of hidden) (this as Record<string, unknown>)[name] = Plain.prototype[name];
+    }
+  };
 }
 
 /** A class by its name or itself; the name of a singleton stands for its class. */

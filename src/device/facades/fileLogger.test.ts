@@ -5,7 +5,7 @@ test("clearing the log empties its folder alone, also before there is one", asyn
   const client = await scriptClient("native");
   const names = await client.run(async () => {
     const { Quovane } = globalThis as Script;
-    const { ApplicationInfo, AppDirectoryStructure, Directory, File, FileLogger } = Quovane;
+    const { ApplicationInfo, AppDirectoryStructure, Directory, File, FileLogger, FileSystemLogger } = Quovane;
     Quovane.PlatformInitializer.initialize("hybrid");
     const call = (object: Script, operation: string, config: object = {}) =>
       new Promise<Script>((success, failure) => object[operation]({ ...config, success, failure }));
@@ -21,10 +21,13 @@ test("clearing the log empties its folder alone, also before there is one", asyn
     seen.push(await call(FileLogger, "getLogFilesUrl"));
     await clear();
     seen.push(await call(FileLogger, "getLogFilesUrl"));
+    FileSystemLogger.FileName = "today.txt";
+    seen.push(await call(FileLogger, "getDefaultFileLogPath"));
     const left = await call(Directory, "getEntries", { name: "" });
     return [...seen, left.map((entry: Script) => entry.name)];
   });
   const folder = "files/persistent/Pellium700/Logs";
-  expect(names).toEqual([[], [`${folder}/log.txt`, `${folder}/older.txt`], [], ["Pellium700", "kept.txt"]]);
+  const files = [`${folder}/log.txt`, `${folder}/older.txt`];
+  expect(names).toEqual([[], files, [], "Pellium700/Logs/today.txt", ["Pellium700", "kept.txt"]]);
   await client.close();
 });

@@ -12,14 +12,15 @@ export interface LogLine {
   fileName?: string;
 }
 
+interface FileLoggerManager {
+  log(line: LogLine): void;
+  getDefaultFileLogPath(config: Answers<[string]>): void;
+}
+
 /** The log in a file, with its folder. */
-class FileLogger extends objectFacade<{ log(line: LogLine): void }>({ calls: ["log"] }) {
+class FileLogger extends objectFacade<FileLoggerManager>({ calls: ["log", "getDefaultFileLogPath"] }) {
   override log(line: LogLine): void {
     super.log({ ...line, fileName: typeof line.fileName === "string" ? line.fileName : "" });
-  }
-
-  getDefaultFileLogPath({ success, scope }: Answers<[string]>): void {
-    run(success, scope, [`${applicationFolders().ApplicationLogDirectoryPath ?? ""}/log.txt`]);
   }
 
   /** The addresses of all files of the log folder. */

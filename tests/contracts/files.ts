@@ -58,16 +58,18 @@ export function fileContract(at: Place): void {
       await Promise.all(Array.from({ length: 250 }, (_, i) => File.create({ name: `${name}/${i}` })));
       await call(Directory, "create", { name: `${name}/folder` });
       const [entries] = await call(Directory, "getEntries", { name });
-      const copy = await new Promise((failure) =>
-        Directory.copy({ source: name, destination: `${name}/folder/within`, failure }),
-      );
+      const refusal = (type: Script, config: object) =>
+        new Promise<Script>((failure) => type.copy({ ...config, failure }));
+      const copy = await refusal(Directory, { source: name, destination: `${name}/folder/within` });
+      const file = { source: `${name}/1`, destination: `${name}/folder` };
+      const { data } = await refusal(File, { ...file, exceptionData: undefined });
       await call(Directory, "copy", { source: name, destination: "Pellium700/Downloads/more" });
       await call(Directory, "remove", { name });
       return {
         before,
         files: entries.filter((entry: object) => entry instanceof File).length,
         folders: entries.filter((entry: object) => entry instanceof Directory).map((entry: Script) => entry.getName()),
-        copy: [copy instanceof Quovane.DirectoryException, (copy as Script).name],
+        copy: [copy instanceof Quovane.DirectoryException, copy.name, data],
         exists: [await Directory.exists({ name }), await File.exists({ name: "Pellium700/Downloads/more/249" })],
       };
     });
@@ -75,7 +77,11 @@ export function fileContract(at: Place): void {
       before: [[]],
       files: 250,
       folders: ["folder"],
-      copy: [true, "Pellium700/Downloads/many"],
+      copy: [
+        true,
+        "Pellium700/Downloads/many",
+        { sourceFile: "Pellium700/Downloads/many/1", destinationFile: "Pellium700/Downloads/many/folder" },
+      ],
       exists: [false, true],
     });
   });

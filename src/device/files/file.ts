@@ -79,8 +79,8 @@ export class File extends EntryBase {
 
   override copyTo(config: CopyToConfig<this>): void {
     const { source, destination } = config;
-    const exceptionData = { sourceFile: source, destinationFile: destination };
-    super.copyTo({ exceptionData, ...config });
+    const exceptionData = config.exceptionData ?? { sourceFile: source, destinationFile: destination };
+    super.copyTo({ ...config, exceptionData });
   }
 
   /** Keeps a file out of the device's backups, on systems that would take it. */
@@ -93,7 +93,8 @@ export class File extends EntryBase {
     });
   }
 
-  makeNonSyncable(config: Answers & { name?: string } = {}): Promise<void> | undefined {
+  makeNonSyncable(given?: (Answers & { name?: string }) | null): Promise<void> | undefined {
+    const config = given ?? {};
     const mark = async () => {
       if (!platform.isIOS) return;
       const entry = this.fileSystemEntry;

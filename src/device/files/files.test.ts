@@ -5,12 +5,12 @@ test("on iOS the device's backups leave out every file that the client makes", a
   const client = await scriptClient("native", { userAgent: "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X)" });
   await client.run(async () => {
     const { File } = (globalThis as Script).Quovane;
-    await File.create({ name: "made.txt" });
+    await (await File.create({ name: "made.txt" })).makeNonSyncable(null);
     await new Promise((success, failure) => File.makeNonSyncable({ name: "made.txt", success, failure }));
   });
   const calls = await client.control<{ args: unknown[] }[]>("calls", "QVFileSystem", "setMetadata");
   const marked = ["persistent", "/made.txt", { "com.apple.MobileBackup": 1 }];
-  expect(calls.map(({ args }) => args)).toEqual([marked, marked]);
+  expect(calls.map(({ args }) => args)).toEqual([marked, marked, marked]);
   await client.close();
 });
 

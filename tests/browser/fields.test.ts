@@ -66,6 +66,10 @@ describe("a text field", () => {
     expect(await clear.isVisible()).toBe(false);
     await show("Quovane.field.Text", { value: "text", isClearIconStatic: true });
     expect(await clear.isVisible()).toBe(true);
+    await run("field.setReadOnly(true)");
+    expect(await clear.isVisible()).toBe(false);
+    await run("field.setReadOnly(false)");
+    expect(await clear.isVisible()).toBe(true);
     await run("field.setValue(null)");
     expect(await clear.isVisible()).toBe(false);
   });
@@ -185,6 +189,9 @@ describe("choices", () => {
     await run("changes.length = 0");
     await page.getByText("Copy").tap();
     expect([await run("changes"), await input.isChecked()]).toEqual([[[true, false]], true]);
+    await run("field.setReadOnly(true)");
+    await page.getByText("Copy").tap({ force: true });
+    expect(await input.isChecked()).toBe(true);
   });
 
   test("a radio button knows its group's choice", async () => {

@@ -26,6 +26,12 @@ export class CheckField extends options(Field, { checked: false, labelAlign: "ri
     return this.boxElement;
   }
 
+  /** The browser knows no boxes that can be read but not ticked. */
+  protected override describeInput(): void {
+    super.describeInput();
+    this.boxElement.disabled = this.disabled || this.readOnly;
+  }
+
   getChecked(): boolean {
     return this.boxElement.checked;
   }

@@ -160,8 +160,13 @@ export class TextField extends options(Field, {
     return this.accessibleName ?? this.placeHolder;
   }
 
+  protected override describeInput(): void {
+    super.describeInput();
+    this.showClearIcon();
+  }
+
   updateClearIcon(): void {
-    this.showClearIcon(false);
+    this.showClearIcon();
   }
 
   /** Shows the clear icon if there is something to clear and it may show now. */

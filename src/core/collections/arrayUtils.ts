@@ -21,8 +21,8 @@ export const arrayUtils = {
   },
 
   /** Sorts in place, by the items or by a key of each: texts by their character codes, numbers by value. */
-  sortAlphabetically<T>(list: T[], keyOf?: Visitor<T, unknown> | null, scope: unknown = list): void {
-    const key = (item: T) => (keyOf ? keyOf.call(scope, item) : item) as number;
+  sortAlphabetically<T>(list: T[], keyOf?: Visitor<T, unknown> | null, scope?: unknown): void {
+    const key = (item: T) => (keyOf ? keyOf.call(scope ?? list, item) : item) as number;
     list.sort((a, b) => (key(a) < key(b) ? -1 : key(a) > key(b) ? 1 : 0));
   },
 };

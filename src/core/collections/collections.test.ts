@@ -101,6 +101,12 @@ test("differences and order of lists", () => {
   for (const value of ["", 1, "1"]) arrayUtils.pushUnique(list, value, true);
   expect(list).toEqual([1, "1"]);
   const names = [{ n: "b" }, { n: "B" }, { n: "a" }];
-  arrayUtils.sortAlphabetically(names, ({ n }) => n);
+  const scopes = new Set<unknown>();
+  const keyOf = function (this: unknown, { n }: { n: string }) {
+    scopes.add(this);
+    return n;
+  };
+  arrayUtils.sortAlphabetically(names, keyOf, null);
+  expect([...scopes]).toEqual([names]);
   expect(names.map(({ n }) => n)).toEqual(["B", "a", "b"]);
 });

@@ -23,12 +23,12 @@ export function isEmptyByColumnType(value: unknown, type: ColumnType): boolean {
 
 /** Whether two dates are the same day here. */
 export function areDatesEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
-  return !isEmptyDate(a) && !isEmptyDate(b) && a?.toDateString() === b?.toDateString();
+  return isDate(a) && isDate(b) && !isEmptyDate(a) && !isEmptyDate(b) && a.toDateString() === b.toDateString();
 }
 
 /** Whether two dates are the same moment. */
 export function areEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
-  return a && b ? a.getTime() === b.getTime() : (a ?? null) === (b ?? null);
+  return isDate(a) && isDate(b) ? a.getTime() === b.getTime() : (a ?? null) === (b ?? null);
 }
 
 /**

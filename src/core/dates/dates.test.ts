@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test } from "vitest";
 import { ColumnTypes, DataValueType } from "#core/vocabulary/enums";
 import { TestClock } from "../../../tests/clock";
-import { add, areEqual, daysInMonth, diff, isEmptyDate } from "./calendar";
+import { add, areDatesEqual, areEqual, daysInMonth, diff, isEmptyDate } from "./calendar";
 import { convertDateToCurrentTimeZone, convertISOStringToDate, isISODate, parseDateValue } from "./isoDates";
 import { readODataDate, readServiceDate, readSqlDate, writeODataDate, writeServiceDate, writeSqlDate } from "./travel";
 import { formatTimezoneOffset, getFormattedTimezoneOffset } from "./zones";
@@ -126,4 +126,5 @@ test("empty dates", () => {
     false,
     true,
   ]);
+  expect([areEqual, areDatesEqual].map((equal) => equal("2026-05-01" as never, new Date()))).toEqual([false, false]);
 });

@@ -3,9 +3,11 @@ import { ColumnTypes, DataValueType } from "#core/vocabulary/enums";
 import { useTexts } from "../../../tests/texts";
 import { getModelTypedValue, getTypedValue } from "./displayValues";
 import {
+  discardZeros,
   getFormattedValue,
   getIntegerFormattedValue,
   type NumberFormat,
+  numberToString,
   parseByColumnType,
   roundTo,
   roundValue,
@@ -55,6 +57,10 @@ test("the culture gives the separators", () => {
   useTexts("ru-RU");
   expect([getFormattedValue(1234567.5), getIntegerFormattedValue("1234", null)]).toEqual(["1 234 567,50", "1 234"]);
   useTexts();
+});
+
+test("null stands for what isn't given", () => {
+  expect([numberToString(1.5e-7, null), discardZeros("1230", null)]).toEqual(["0.00000015", "12"]);
 });
 
 test("rounding and reading", () => {

@@ -65,13 +65,13 @@ export function getIntegerFormattedValue(value: unknown, format?: NumberFormat |
 }
 
 /** The text of a number, written out where it would have an exponent. */
-export function numberToString(value: unknown, decimalSeparator = "."): string {
+export function numberToString(value: unknown, decimalSeparator?: string | null): string {
   const text = String(value);
   const match = /^([+-]?)(\d+)\.?(\d*)e([+-]?)(\d{0,3})$/i.exec(text);
   if (!match) return text;
   const [, sign = "", before = "", after = "", direction, exponent] = match;
   const zeros = (taken: string) => "0".repeat(Math.max(0, Number(exponent) - taken.length));
-  if (direction === "-") return `${sign}0${decimalSeparator}${zeros(before)}${before}${after}`;
+  if (direction === "-") return `${sign}0${decimalSeparator ?? "."}${zeros(before)}${before}${after}`;
   return `${sign}${before}${after}${zeros(after)}`;
 }
 
@@ -83,8 +83,9 @@ export function splitNumber(value: string): NumberParts | null {
 }
 
 /** Cuts decimals to a precision and takes trailing zeros away; fewer decimals stay as they are. */
-export function discardZeros(value: string, precision = 2): string {
-  return value && value.length >= precision ? value.slice(0, precision).replace(/0+$/, "") : value || "";
+export function discardZeros(value: string, precision?: number | null): string {
+  const length = precision ?? 2;
+  return value && value.length >= length ? value.slice(0, length).replace(/0+$/, "") : value || "";
 }
 
 /** Cuts or fills decimals to exactly the precision. */

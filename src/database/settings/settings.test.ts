@@ -136,13 +136,13 @@ test("usage statistics are written in developer mode, each transaction once and 
   currentUserInfo.isDevMode = true;
   await write({ message: ["a", "b"], component: "Test", duration: 5 });
   await promised((answers) => systemModels.SysMobileData.load("x", { success: () => answers.success(null) }));
-  await write({ scope: mobileSettingsManager });
+  await write({ message: null, scope: mobileSettingsManager });
   await write({ message: Array(1000).fill("a long list"), component: "Test" });
   const [rows] = await runSql("SELECT [Message], [Component], [Duration] FROM [SysLog] ORDER BY rowid");
   expect(rows).toEqual([
     { Message: "a;b", Component: "Test", Duration: 5 },
     expect.objectContaining({ Message: expect.stringMatching(/^SELECT/), Component: "Quovane.Sql.DBExecutor" }),
-    { Message: "m", Component: "Quovane.MobileSettingsManager", Duration: 0 },
+    { Message: null, Component: "Quovane.MobileSettingsManager", Duration: 0 },
     expect.objectContaining({ Message: expect.stringMatching(/^(a long list;){500} and 500 more$/) }),
   ]);
   await new Promise<void>((callback) => SysLogManager.clear({ callback }));

@@ -68,7 +68,7 @@ export class SysLogManager extends Base {
       Id: genGuid(),
       CreatedBy: currentUserInfo.contactId,
       CreatedOn: new Date(environment.now()),
-      Message: typeof message === "string" ? message : joinTexts(message),
+      Message: Array.isArray(message) ? joinTexts(message) : message,
       Component: component || (scope ? classNameOf(scope as object) : ""),
       Duration: duration || 0,
     }) as BaseModel;

@@ -14,6 +14,7 @@ test.each([
   ["zero", 0, number, 0],
   ["an empty number", "", number, "NULL"],
   ["a number as text", "12.50", decimal, 12.5],
+  ["an amount of 16 digits", 12345678901234.56, decimal, "'12345678901234.56'"],
   ["a text for a number", "1; DROP TABLE x", number, "NULL"],
   ["a number beyond all", "Infinity", number, "NULL"],
   ["a record", record, lookup, "'ab'"],

@@ -36,8 +36,9 @@ class ValueToSqlValueConverter extends Base {
       case ColumnTypes.bool:
         return value ? "1" : "0";
       case ColumnTypes.number:
-      case ColumnTypes.decimal:
         return this.encodeNumber(value);
+      case ColumnTypes.decimal:
+        return this.encodeDecimal(value);
       case ColumnTypes.image:
       case ColumnTypes.binary:
         return this.encodeString(encodeURIComponent(String(value)), true);
@@ -81,6 +82,13 @@ class ValueToSqlValueConverter extends Base {
     const number =
       typeof value === "number" ? value : typeof value === "object" || isBlank ? Number.NaN : Number(value);
     return Number.isFinite(number) ? number : this.nullValue;
+  }
+
+  /** Decimals are stored as texts, and the engine makes texts of 15 digits: a longer number has to be one already. */
+  private encodeDecimal(value: unknown): string | number {
+    const number = this.encodeNumber(value);
+    const isLong = typeof number === "number" && Number(number.toPrecision(15)) !== number;
+    return isLong ? `'${number}'` : number;
   }
 
   private encodeUntyped(value: unknown): string | number {

@@ -20,7 +20,7 @@ test("dates from now, moved by one of their parts", () => {
     [CurrentDateTime, { datePart: "h", value: 1 }, new Date(2026, 1, 1, 0, 30, 10, 250)],
     [CurrentDate, { datePart: "M", value: 1 }, new Date(2026, 2, 3)],
     [CurrentDate, { datePart: "m", value: 30 }, new Date(2026, 0, 31, 0, 30)],
-    [CurrentDateEnd, { datePart: "d", value: -1 }, new Date(2026, 0, 30, 23, 59, 59)],
+    [CurrentDateEnd, { datePart: "d", value: "-1" }, new Date(2026, 0, 30, 23, 59, 59)],
     [CurrentTime, { datePart: "h", value: 1 }, new Date(1900, 0, 1, 0, 30, 10)],
   ];
   for (const [macro, shift, expected] of cases) expect(evaluateMacrosValue(macro, shift)).toEqual(expected);

@@ -41,7 +41,7 @@ function moment(change: (now: Parts) => Parts, shift: unknown): Date {
   const parts = change([now.getFullYear(), now.getMonth(), now.getDate(), ...time]);
   const { datePart = "", value = 0 } = (shift ?? {}) as Partial<DateShift>;
   const place = Object.hasOwn(places, datePart) ? places[datePart] : undefined;
-  if (place !== undefined) parts[place] = (parts[place] as number) + value;
+  if (place !== undefined) parts[place] = (parts[place] as number) + Number(value);
   const wall = wallClock(...parts);
   // Clocks show the hour before a change back twice: what is now must stay now.
   return wall.getTime() === toWallClock(now).getTime() ? now : fromWallClock(wall);

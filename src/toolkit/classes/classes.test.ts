@@ -130,6 +130,7 @@ describe("a class written in a module and one defined by a script", () => {
     expect(Quovane.test.Panel).toBe(Panel);
     expect(Quovane.TestPanel).toBe(Panel);
     expect(find("Quovane.ScriptedPanel")).toBe(Scripted);
+    expect((globalThis as Script).define).toBe(Quovane.define);
     expect(createByType<Panel>("qvtestpanel", { title: "t" }).title).toBe("t");
     expect(classNameOf(OnTop.create())).toBe("Quovane.test.OnTop");
     expect(publishedBase(WidePanel)).toBe(Panel);

@@ -155,6 +155,7 @@ function withBase(home: object, key: string, operation: Operation): Operation {
 }
 
 root.define = define;
+(globalThis as { define?: typeof define }).define = define;
 root.override = override;
 root.create = createByName;
 root.abstractFn = abstractFn;

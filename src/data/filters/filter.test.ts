@@ -49,6 +49,7 @@ test("copies share no filter, and texts bring filters back", () => {
   expect(read).toBeInstanceOf(Filter);
   expect(read.subfilters?.[1]?.subfilters?.[0]).toMatchObject({ property: "Name", value: null });
   expect(Filter.create({ property: "Name" }).getSerializableObject(true)).toMatchObject({ value: undefined });
+  expect(JSON.stringify(group.getSerializableObject())).toBe(group.serialize());
 });
 
 test("a query configuration's columns and order", () => {
@@ -74,6 +75,7 @@ test("a copy of a query configuration leaves its source alone", () => {
   expect(query.columns).toEqual(["Name"]);
   expect(query.associationsConfig.get("Calls")?.columns).toEqual(["Title"]);
   expect([copy.getIsBatch(), query.getOnlineProxy()]).toEqual([true, "odata"]);
-  copy.attachAssociations = false;
+  copy.setConfig({ attachAssociations: false, associationsConfig: null });
+  expect(copy.associationsConfig.getCount()).toBe(1);
   expect(copy.getIsBatch()).toBe(false);
 });

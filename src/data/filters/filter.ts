@@ -124,6 +124,12 @@ export class Filter extends options(mix(Base, Cloneable, Serializable), {
     return !this.subfilters?.length;
   }
 
+  /** Plain data throughout, the subfilters too. */
+  override getSerializableObject(ignoreClassProperty?: boolean): Record<string, unknown> {
+    const subfilters = this.subfilters?.map((filter) => filter.getSerializableObject(ignoreClassProperty)) ?? null;
+    return { ...super.getSerializableObject(ignoreClassProperty), subfilters };
+  }
+
   override getCloneConfig(): FilterConfig {
     return { ...this.getCurrentConfig(), subfilters: this.subfilters?.map((filter) => filter.clone()) ?? null };
   }

@@ -50,6 +50,10 @@ export class QueryConfig extends options(mix(Base, Cloneable), {
     super.initConfig({ ...config, associationsConfig: config.associationsConfig ?? KeyedCollection.create() });
   }
 
+  protected applyAssociationsConfig(config: KeyedCollection | null) {
+    return config ?? undefined;
+  }
+
   protected applyColumns(columns: string[] | null, old?: string[]): string[] {
     return columns ?? old ?? [];
   }

@@ -79,7 +79,7 @@ export class BaseModel extends SavedRecord {
     success: (record: BaseModel) => void,
     failure: (exception: Exception) => void,
     scope?: unknown,
-    config: Partial<ModelCollectionConfig> = {},
+    config?: Partial<ModelCollectionConfig> | null,
   ): void {
     const record = this.create() as BaseModel;
     const lookups = this.getLookupsDefaultValueConfig(record);
@@ -139,7 +139,7 @@ export class BaseModel extends SavedRecord {
     failure: (exception: Exception) => void,
     scope?: unknown,
     queryConfig?: QueryConfig | null,
-    config: { cancellationId?: string | null } = {},
+    config?: { cancellationId?: string | null } | null,
   ): void {
     const modelNames = this.getLookupsForModel({ model: this, queryConfig });
     this.getAssociations().each((association) => {
@@ -147,6 +147,6 @@ export class BaseModel extends SavedRecord {
       modelNames.push(...this.getLookupsForModel({ model, queryConfig, associationName: association.getName() }));
     });
     const proxy = proxyChoice().getSimpleLookupProxy(queryConfig);
-    lookupCache().load({ modelNames, proxy, cancellationId: config.cancellationId, success, failure, scope });
+    lookupCache().load({ modelNames, proxy, cancellationId: config?.cancellationId, success, failure, scope });
   }
 }

@@ -115,4 +115,6 @@ test("a page loads the simple lookups of its columns", () => {
   const ignore = () => {};
   model.loadLookups(ignore, ignore, null, queryConfig, { cancellationId: "page" });
   expect(lookups.at(-1)).toMatchObject({ modelNames: ["Type", "Type"], proxy: "qvsql", cancellationId: "page" });
+  model.loadLookups(ignore, ignore, null, null, null);
+  expect(lookups).toHaveLength(2);
 });

@@ -109,7 +109,8 @@ export class ModelRecord extends RecordModel {
   static convertTime = converters.convertTime;
 
   /** The value of a column, or what a path such as "Account.Owner.Name" reaches through the lookup records. */
-  override get(column: string): unknown {
+  override get(column: string | null | undefined): unknown {
+    if (!column) return undefined;
     if (!column.includes(".") || column in this.data) return this.data[column];
     const names = column.split(".");
     const last = names.pop() as string;
@@ -144,11 +145,11 @@ export class ModelRecord extends RecordModel {
   }
 
   getPrimaryColumnValue(): unknown {
-    return this.get(this.self.PrimaryColumnName ?? "");
+    return this.get(this.self.PrimaryColumnName);
   }
 
   getPrimaryDisplayColumnValue(): unknown {
-    return this.get(this.self.PrimaryDisplayColumnName ?? "");
+    return this.get(this.self.PrimaryDisplayColumnName);
   }
 
   /** The text that names the record: the model's configuration may write it in its own way. */
@@ -227,8 +228,8 @@ export class ModelRecord extends RecordModel {
   }
 
   /** Reads the record with the identifier; without one, the first that the filters select. */
-  static override load(id: unknown, config: LoadOneConfig = {}, scope?: unknown): void {
-    const { proxyType, proxy, queryConfig, params } = config;
+  static override load(id: unknown, config?: LoadOneConfig | null, scope?: unknown): void {
+    const { proxyType, proxy, queryConfig, params } = config ?? {};
     const name = proxyType ? proxyChoice().getProxyByType(proxyType) : proxy || this.getReadProxy(queryConfig);
     if (name) this.setProxy(name);
     const byId = id ? { filters: this.createPrimaryColumnFilter(id) } : {};

@@ -98,6 +98,7 @@ test("a lookup record stays the same object, and paths lead through it", () => {
   expect(visit.dirty).toBe(false);
   visit.set("Town", null);
   expect(visit.get("Town.Name")).toBeUndefined();
+  expect(visit.get(Visit.PrimaryImageColumnName)).toBeUndefined();
   expect(Object.keys(visit.modified)).toEqual(["Town"]);
 });
 

@@ -62,7 +62,8 @@ export class SavedRecord extends ModelRecord {
     this.executeBeforeEventHandlers(config, scope, event, () => this.doSave(config, scope));
   }
 
-  override erase(config: WriteConfig = {}, scope?: unknown): void {
+  override erase(given?: WriteConfig | null, scope?: unknown): void {
+    const config = given ?? {};
     config.queryConfig ??= QueryConfig.create({ modelName: this.modelName });
     this.prepareWrite(config);
     this.executeBeforeEventHandlers(config, scope, ModelEvents.BeforeDelete, () => this.doErase(config, scope));

@@ -159,4 +159,7 @@ test("a class reads one record, and erases rows without a trace in the log", () 
   Order.erase({ queryConfig, success: () => found.push("erased") });
   calls[2]?.succeed();
   expect([queryConfig.isLogged, calls[2]?.operation.filters, found.at(-1)]).toEqual([false, null, "erased"]);
+  Order.load("AB", null);
+  existing(Order, "a").erase(null);
+  expect(calls.slice(3).map(({ action }) => action)).toEqual(["read", "destroy"]);
 });

@@ -111,8 +111,8 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     if (this.getAutoSetProxy() && config.setProxyByOnlineMode !== false) this.setProxyByOnlineMode(config.queryConfig);
   }
 
-  override load(config: DataLoadConfig | LoadCallback = {}, scope?: unknown): void {
-    this.setReadProxy(typeof config === "function" ? {} : config);
+  override load(config?: DataLoadConfig | LoadCallback | null, scope?: unknown): void {
+    this.setReadProxy(typeof config === "function" || !config ? {} : config);
     super.load(config, scope);
   }
 

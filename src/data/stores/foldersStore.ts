@@ -31,8 +31,8 @@ export class AbstractFoldersStore extends options(BaseStore, {
     return super.createRecord({ ...values, Parent: this.parentRecord }) as BaseModel;
   }
 
-  override load(config: FoldersLoadConfig | LoadCallback = {}, scope?: unknown): void {
-    if (typeof config === "function" || !config.shouldLoadFavorites) {
+  override load(config?: FoldersLoadConfig | LoadCallback | null, scope?: unknown): void {
+    if (typeof config === "function" || !config?.shouldLoadFavorites) {
       super.load(config, scope);
       return;
     }

@@ -64,6 +64,8 @@ test("a page is read with the store's filter, without inactive records", () => {
   last().succeed(tasks(25), 76);
   expect([store.getCount(), store.getTotalCount()]).toEqual([25, 76]);
   expect(store.setFilters(undefined).getFilters()).toBeNull();
+  store.load(null);
+  expect(last().operation.page).toBe(3);
 });
 
 test.each([

@@ -106,21 +106,21 @@ export class RecordModel extends ValueRecord {
   }
 
   /** Reads one record through the class's proxy. */
-  static load(id: unknown, config: RecordAnswers = {}, scope?: unknown): void {
+  static load(id: unknown, config?: RecordAnswers | null, scope?: unknown): void {
     const given = id === null || id === undefined ? {} : { [this.getIdProperty()]: id };
-    const params = { ...given, ...config.params };
+    const params = { ...given, ...config?.params };
     const operation = this.createOperation({ ...config, action: "read", model: this, params });
     this.getProxy()?.read(operation, () => {
-      answerRecord(operation, operation.successful ? operation.records[0] : undefined, config, scope);
+      answerRecord(operation, operation.successful ? operation.records[0] : undefined, config ?? {}, scope);
     });
   }
 
-  save(config: RecordAnswers = {}, scope?: unknown): void {
-    this.write(this.phantom ? "create" : "update", config, scope);
+  save(config?: RecordAnswers | null, scope?: unknown): void {
+    this.write(this.phantom ? "create" : "update", config ?? {}, scope);
   }
 
-  erase(config: RecordAnswers = {}, scope?: unknown): void {
-    this.write("destroy", config, scope);
+  erase(config?: RecordAnswers | null, scope?: unknown): void {
+    this.write("destroy", config ?? {}, scope);
   }
 
   private write(action: Exclude<OperationAction, "read">, config: RecordAnswers, scope: unknown): void {

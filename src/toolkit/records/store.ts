@@ -64,7 +64,7 @@ export class Store extends options(RecordList, {
     return (this.isSorted() && !this.remoteSort) || (this.isGrouped() && !this.remoteGroup);
   }
 
-  load(config: LoadConfig | LoadCallback = {}, scope?: unknown): void {
+  load(config?: LoadConfig | LoadCallback | null, scope?: unknown): void {
     const given = typeof config === "function" ? { callback: config, scope: scope ?? this } : { ...config };
     if (scope !== undefined) given.scope = scope;
     const operation = this.createOperation(this.getLoadOperationConfig(given));
@@ -73,13 +73,13 @@ export class Store extends options(RecordList, {
     this.loadProxy(operation);
   }
 
-  loadPage(page: number, config: LoadConfig = {}, scope?: unknown): void {
+  loadPage(page: number, config?: LoadConfig | null, scope?: unknown): void {
     this.currentPage = page;
     const paging = { page, start: (page - 1) * this.pageSize, limit: this.pageSize, addRecords: !this.clearOnPageLoad };
     this.load({ ...paging, ...config }, scope);
   }
 
-  nextPage(config: LoadConfig = {}, scope?: unknown): void {
+  nextPage(config?: LoadConfig | null, scope?: unknown): void {
     this.loadPage(this.currentPage + 1, config, scope);
   }
 

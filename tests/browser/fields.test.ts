@@ -32,7 +32,6 @@ describe("a text field", () => {
     const input = await show("Quovane.field.Text", { value: "first" });
     expect(await run("field.setValue('second'); field.setValue('second'); changes")).toEqual([["second", "first"]]);
     await run("field.on('action', (f, event) => changes.push([event.keyCode, f.getValue()]))");
-    await input.focus();
     await input.fill("typed");
     expect(await run("[field.getValue(), changes.length]")).toEqual(["typed", 1]);
     await input.press("Enter");

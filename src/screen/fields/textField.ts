@@ -253,7 +253,8 @@ export class TextField extends options(Field, {
     this.fire("focus", this, event);
     if (this.isDestroyed) return;
     this.isCapitalNext = this.isEmpty();
-    this.moveCaretToEnd();
+    // A key selects the text unasked; a script that gives the focus may have selected what it is about to replace.
+    if ((event as { sourceCapabilities?: object | null }).sourceCapabilities !== null) this.moveCaretToEnd();
     // Only afterwards does the browser put the caret under the finger, or select the text as it was asked to.
     this.caretDelay.start(0);
     this.showClearIcon(true);

@@ -330,6 +330,27 @@ describe("reading", () => {
     expect([unit.getId(), unit.isNotSync]).toEqual(["u", true]);
   });
 
+  test("a row's values keep apart, however alike the models are called", async () => {
+    const refer = (name: string, modelName: string) => ({ name, columnType: ColumnTypes.lookup, modelName });
+    const columns = [
+      { name: "Id", columnType: ColumnTypes.guid },
+      { name: "Name", columnType: ColumnTypes.string },
+    ];
+    const named = ["Task1", "TaskState"].map((name) =>
+      defineModel({ name, primaryDisplayColumnName: "Name", columns }),
+    );
+    const lookups = [refer("State", "TaskState"), refer("Parent", "Task"), refer("Next", "Task1")];
+    const Task = defineModel({ name: "Task", primaryDisplayColumnName: "Name", columns: [...columns, ...lookups] });
+    await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels([Task, ...named])));
+    await runSql(
+      "INSERT INTO [Task1] ([Id], [Name]) VALUES ('n', 'Next')",
+      "INSERT INTO [Task] ([Id], [Name], [StateId], [ParentId], [NextId]) VALUES ('t', 'Top', 'gone', 't', 'n')",
+    );
+    const [read] = (await operate("read", Task, {})).records as [BaseModel];
+    expect(["Parent.Name", "Next.Name", "State.Id"].map((path) => read.get(path))).toEqual(["Top", "Next", "gone"]);
+    expect((read.get("State") as BaseModel).isNotSync).toBe(true);
+  });
+
   test("several models are read at once, each into a store", async () => {
     await runSql("INSERT INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
     const queryConfigs = ["Account", "Contact"].map((modelName) => query({ modelName, columns: ["Name"] }));

@@ -51,6 +51,7 @@ export class AliasManager extends Base {
   joinNames = new Set<string>();
   modelAliasesByPath = new Map<string, string>();
   columnAliasesByName = new Map<ColumnExpression, ColumnAlias>();
+  private expressionsByAlias = new Map<string, string>();
   modelCounter = new Map<string, number>();
   /** Whether a lookup column at the end of the path under way joins its model. */
   addJoinForLookupColumn = true;
@@ -121,14 +122,23 @@ export class AliasManager extends Base {
     const stored = encodeColumnName(name, column);
     if (this.addJoinForLookupColumn && modelUtils.isLookupColumn(column))
       this.joinLookup(column, stored, path, tableAlias);
-    const columnMapAlias = tableAlias + stored;
     const encoded = encodeName(stored);
+    const expr = `${encodeName(tableAlias)}.${encoded}`;
+    const columnMapAlias = this.addResultAlias(tableAlias + stored, expr);
     return {
-      expr: `${encodeName(tableAlias)}.${encoded}`,
+      expr,
       alias: encodeName(columnMapAlias),
       columnMapAlias,
       name: encoded,
     };
+  }
+
+  /** "StatusId" of "Activity" and "Id" of "ActivityStatus" would come back under one name: the later one gets another. */
+  private addResultAlias(alias: string, expr: string): string {
+    const known = this.expressionsByAlias.get(alias) ?? expr;
+    if (known !== expr) return this.addResultAlias(`${alias}_`, expr);
+    this.expressionsByAlias.set(alias, expr);
+    return alias;
   }
 
   /** Follows a lookup path; every model on the way is joined. */
@@ -204,10 +214,14 @@ export class AliasManager extends Base {
     return alias;
   }
 
-  /** The first table of a model is called like the model, the next ones get a number. */
+  /** The first table of a model is called like the model, the next ones get a number with which no model is called. */
   incrementModelCounter(modelName: string): string {
-    const count = this.modelCounter.get(modelName) ?? 0;
+    let count = this.modelCounter.get(modelName) ?? 0;
+    while (count > 0 && this.modelCounter.has(modelName + count)) count++;
     this.modelCounter.set(modelName, count + 1);
-    return count === 0 ? modelName : `${modelName}${count}`;
+    if (count === 0) return modelName;
+    const alias = modelName + count;
+    this.modelCounter.set(alias, 1);
+    return alias;
   }
 }

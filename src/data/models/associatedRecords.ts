@@ -8,21 +8,20 @@ export interface AssociatedRecords {
   removedRecords: RecordModel[];
 }
 
-/** The changes among the details that a query names, by the name of the detail model; none when it names none. */
+/** The changes among the details that a query names, association by association, each with the detail model's name. */
 export function associatedRecordsOf(
   record: RecordModel,
   queryConfig: QueryConfig | null | undefined,
-): Record<string, AssociatedRecords> | null {
-  const changes: Record<string, AssociatedRecords> = {};
+): [modelName: string, changes: AssociatedRecords][] {
+  const changes: [string, AssociatedRecords][] = [];
   queryConfig?.associationsConfig.eachKey((name) => {
     const association = record.associations.get(String(name));
     if (!association) return;
     const store = record.getAssociationStore(association.getName());
-    changes[association.getAssociatedModel().getName()] = {
-      newRecords: store.getNewRecords(),
-      updatedRecords: store.getUpdatedRecords(),
-      removedRecords: [...store.getRemovedRecords()],
-    };
+    const newRecords = store.getNewRecords();
+    const updatedRecords = store.getUpdatedRecords();
+    const removedRecords = [...store.getRemovedRecords()];
+    changes.push([association.getAssociatedModel().getName(), { newRecords, updatedRecords, removedRecords }]);
   });
-  return Object.keys(changes).length > 0 ? changes : null;
+  return changes;
 }

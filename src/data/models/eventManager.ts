@@ -91,17 +91,17 @@ export class EventManager extends Base {
     for (const record of records) {
       this.addEventHandlersForRecords([record], event, queryConfig.modelName);
       if (!queryConfig.getIsBatch()) continue;
-      for (const [modelName, changes] of Object.entries(this.getAssocStores(record, queryConfig))) {
+      for (const [modelName, changes] of this.getAssocStores(record, queryConfig)) {
         this.addEventHandlersForAssociation(changes, event, modelName);
       }
     }
   }
 
   /** The changes among the record's details as they were when its save began; without one, as they are. */
-  getAssocStores(record: RecordModel, queryConfig: QueryConfig): Record<string, AssociatedRecords> {
-    const captured = (record as { getAssociatedRecords?(): Record<string, AssociatedRecords> | null })
-      .getAssociatedRecords;
-    return captured?.call(record) ?? associatedRecordsOf(record, queryConfig) ?? {};
+  getAssocStores(record: RecordModel, queryConfig: QueryConfig): [modelName: string, changes: AssociatedRecords][] {
+    const saved = record as { getAssociatedRecords?(): Record<string, AssociatedRecords> | null };
+    const captured = saved.getAssociatedRecords?.();
+    return captured ? Object.entries(captured) : associatedRecordsOf(record, queryConfig);
   }
 
   callSuccess(): void {

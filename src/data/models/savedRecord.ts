@@ -42,7 +42,8 @@ export class SavedRecord extends ModelRecord {
   }
 
   setAssociatedRecordsByQueryConfig(queryConfig: QueryConfig | null | undefined): void {
-    this.associatedRecords = associatedRecordsOf(this, queryConfig);
+    const changes = associatedRecordsOf(this, queryConfig);
+    this.associatedRecords = changes.length > 0 ? Object.fromEntries(changes) : null;
   }
 
   /** Chooses the proxy of a write. The data service is left for OData unless it may write. */

@@ -19,8 +19,8 @@ define("Quovane.ApplicationUtils", { singleton: true, isOnlineMode: () => switch
 const columns = ["Id", "Name", "Order"].map((name) => ({ name, columnType: ColumnTypes.string }));
 const Order = defineModel({ name: "Order", primaryDisplayColumnName: "Name", columns });
 const Line = defineModel({ name: "Line", primaryDisplayColumnName: "Name", columns });
-const lines = { name: "Lines", ownerModel: Order, associatedModel: Line, primaryKey: "Id", foreignKey: "Order" };
-Order.associations.add(Association.create(lines));
+const lines = { ownerModel: Order, associatedModel: Line, primaryKey: "Id", foreignKey: "Order" };
+for (const name of ["Lines", "Gifts"]) Order.associations.add(Association.create({ ...lines, name }));
 
 const heard: string[] = [];
 /** Notes every event of a model. */
@@ -69,6 +69,17 @@ test("a save with details runs the events of the record and of its changed detai
   const events = (insert: string, update: string) => [`${update} order!`, `${insert} new`, `${update} changed!`];
   expect(heard).toEqual([...events("Inserting", "Updating"), "sent", ...events("Inserted", "Updated"), "done"]);
   expect(order.getAssociatedRecords()?.Line?.removedRecords).toEqual([removed]);
+});
+
+test("events run outside a save have the details of every association, also of one model", () => {
+  const order = existing(Order, "order");
+  const queryConfig = queryFor(Order, { isBatch: true });
+  for (const name of ["Lines", "Gifts"]) {
+    order.getAssociationStore(name).add({ Name: name });
+    queryConfig.associationsConfig.add(name, queryFor(Line));
+  }
+  EventManager.executeEventHandlers({ records: [order], event: "Updating", queryConfig });
+  expect(heard).toEqual(["Updating order", "Inserting Lines", "Inserting Gifts"]);
 });
 
 test("all handlers before a write run; the first failure is reported and nothing is written", () => {

@@ -116,7 +116,7 @@ test("a change is announced when it is one to the user", () => {
 test("every model has statics of its own, and scripts define models like ours", () => {
   const Scripted = define("Scripted", {
     extend: "Quovane.model.BaseModel",
-    statics: { PrimaryColumnName: "Id" },
+    statics: { PrimaryColumnName: "Id", UseRecordDeactivation: true },
     options: { idProperty: "Id", fields: ["Id", "Count"] },
   }) as unknown as BaseModelClass;
   Scripted.addSystemColumns();
@@ -125,6 +125,7 @@ test("every model has statics of its own, and scripts define models like ours", 
   expect(Scripted.create({ Count: "7x" }).get("Count")).toBe(7);
   const Derived = define("Derived", { extend: "Scripted" }) as unknown as BaseModelClass;
   expect([Derived.ColumnConfigs.getCount(), Derived.PrimaryColumnName, Derived.IsVirtual]).toEqual([0, null, false]);
+  expect([Derived.UseRecordDeactivation, BaseModel.UseRecordDeactivation]).toEqual([true, false]);
   expect(BaseModel.ColumnConfigs.getCount()).toBe(0);
   expect(find("Quovane.model.Visit")).toBe(Visit);
   expect(Visit.create().modelName).toBe("Visit");

@@ -12,7 +12,7 @@ export interface Definition {
   type?: string;
   mixins?: readonly (string | AnyClass)[];
   singleton?: boolean;
-  /** Statics of this class alone. */
+  /** Statics of this class alone, but for those that its base hands down. */
   statics?: Record<string, unknown>;
   /** Statics that subclasses read too, until they write their own. */
   inheritedStatics?: Record<string, unknown>;
@@ -49,7 +49,9 @@ export function define(name: string, definition: Definition): AnyClass {
   for (const statics of [definition.inheritedStatics, definition.statics]) addOperations(Plain, statics ?? {}, false);
 
   const also = typeof definition.also === "string" ? [definition.also] : (definition.also ?? []);
-  const names = { also, type: definition.type, ownStatics: Object.keys(definition.statics ?? {}) };
+  // A static that the base hands down stays one when it is given anew.
+  const ownStatics = Object.keys(definition.statics ?? {}).filter((key) => !(key in base));
+  const names = { also, type: definition.type, ownStatics };
   if (definition.singleton) {
     const object = singleton(Plain as unknown as typeof Base, name, names);
     definition.defined?.(object.constructor as AnyClass);

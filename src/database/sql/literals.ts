@@ -84,11 +84,12 @@ class ValueToSqlValueConverter extends Base {
     return Number.isFinite(number) ? number : this.nullValue;
   }
 
-  /** Decimals are stored as texts, and the engine makes texts of 15 digits: a longer number has to be one already. */
+  /** Decimals are stored as texts, and the engine makes texts of 15 digits: a longer fraction has to be one already. */
   private encodeDecimal(value: unknown): string | number {
     const number = this.encodeNumber(value);
-    const isLong = typeof number === "number" && Number(number.toPrecision(15)) !== number;
-    return isLong ? `'${number}'` : number;
+    if (typeof number !== "number" || Number.isInteger(number)) return number;
+    const text = String(number);
+    return text.length > 15 ? `'${text}'` : number;
   }
 
   private encodeUntyped(value: unknown): string | number {

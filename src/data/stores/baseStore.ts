@@ -178,8 +178,8 @@ export class BaseStore extends options(mix(Store, Cloneable), {
       return;
     }
     const operation = this.createOperation({
-      model: this.getModel(),
       ...config,
+      model: config.model ?? this.getModel(),
       action: "create",
       records,
       queryConfig,

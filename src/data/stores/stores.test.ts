@@ -64,8 +64,10 @@ test("a page is read with the store's filter, without inactive records", () => {
   last().succeed(tasks(25), 76);
   expect([store.getCount(), store.getTotalCount()]).toEqual([25, 76]);
   expect(store.setFilters(undefined).getFilters()).toBeNull();
-  store.load(null);
-  expect(last().operation.page).toBe(3);
+  for (const nothing of [null, { page: undefined, limit: undefined } as never]) {
+    store.load(nothing);
+    expect([last().operation.page, last().operation.limit]).toEqual([3, 25]);
+  }
 });
 
 test.each([

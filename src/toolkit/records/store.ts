@@ -2,6 +2,7 @@ import { run } from "../answer";
 import { option, options } from "../classes/options";
 import { published } from "../classes/publish";
 import { createByName } from "../classes/registry";
+import { fillUp } from "../objects";
 import type { Operation, OperationConfig } from "./operation";
 import { createProxy, type DataProxy } from "./proxy";
 import type { RecordModel } from "./record";
@@ -76,7 +77,7 @@ export class Store extends options(RecordList, {
   loadPage(page: number, config?: LoadConfig | null, scope?: unknown): void {
     this.currentPage = page;
     const paging = { page, start: (page - 1) * this.pageSize, limit: this.pageSize, addRecords: !this.clearOnPageLoad };
-    this.load({ ...paging, ...config }, scope);
+    this.load(fillUp({ ...config }, paging), scope);
   }
 
   nextPage(config?: LoadConfig | null, scope?: unknown): void {
@@ -85,7 +86,13 @@ export class Store extends options(RecordList, {
 
   /** Completes what was given for a read with the store's own settings. */
   protected getLoadOperationConfig(config: LoadConfig): LoadConfig {
-    return {
+    const given = {
+      ...config,
+      sorters: config.sorters ?? (this.remoteSort ? this.sorters : null),
+      filters: config.filters ?? (this.remoteFilter ? this.filters : null),
+      grouper: config.grouper ?? (this.remoteGroup ? this.grouper : null),
+    };
+    return fillUp(given, {
       page: this.currentPage,
       start: (this.currentPage - 1) * this.pageSize,
       limit: this.pageSize,
@@ -93,11 +100,7 @@ export class Store extends options(RecordList, {
       action: "read",
       params: this.params,
       model: this.getModel(),
-      ...config,
-      sorters: config.sorters ?? (this.remoteSort ? this.sorters : null),
-      filters: config.filters ?? (this.remoteFilter ? this.filters : null),
-      grouper: config.grouper ?? (this.remoteGroup ? this.grouper : null),
-    };
+    });
   }
 
   protected createOperation(config: OperationConfig): Operation {

@@ -196,9 +196,8 @@ export class AliasManager extends Base {
     if (this.joinNames.has(key)) return;
     this.joinNames.add(key);
     const model = modelUtils.getClass(rightModelName);
-    const right = rightColumn
-      ? encodeColumnName(rightColumn, model?.ColumnConfigs.get(rightColumn))
-      : model?.PrimaryColumnName || "Id";
+    const rightName = rightColumn || model?.PrimaryColumnName || "Id";
+    const right = encodeColumnName(rightName, model?.ColumnConfigs.get(rightName));
     this.joins.push({
       model: encodeName(rightModelName),
       alias: encodeName(rightAlias),

@@ -1,9 +1,10 @@
 import { afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
-import { FilterFunctions, FilterTypes } from "#core/vocabulary/enums";
+import { ColumnTypes, FilterFunctions, FilterTypes } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
+import { defineModel } from "#data/models/modelFactory";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { defineBusinessModels } from "../../../tests/businessModels";
@@ -66,6 +67,14 @@ describe("joins", () => {
       "SELECT DISTINCT [Activity].[Amount] AS [ActivityAmount] FROM [Contact] AS [Contact] LEFT JOIN [Activity] AS [Activity] ON [Contact].[Id] = [Activity].[ContactId]",
     );
     expect(warn).toHaveBeenCalledWith("SQLite does not support join type: FullOuter. LEFT JOIN will be used instead");
+  });
+
+  test("a record may be known by the one to which it refers", () => {
+    const refer = (name: string) => ({ name, columnType: ColumnTypes.lookup, modelName: name });
+    const name = { name: "Name", columnType: ColumnTypes.string };
+    defineModel({ name: "Card", primaryColumnName: "Contact", columns: [refer("Contact"), name] });
+    const Visit = defineModel({ name: "Visit", columns: [refer("Card")] });
+    expect(select(Visit, { columns: ["Card.Name"] })).toContain("ON [Visit].[CardId] = [Card].[ContactId]");
   });
 
   test("a lookup that isn't expanded gives its identifier alone", () => {

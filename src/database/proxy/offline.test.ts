@@ -353,7 +353,7 @@ describe("reading", () => {
 
   test("several models are read at once, each into a store", async () => {
     await runSql("INSERT INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
-    const queryConfigs = ["Account", "Contact"].map((modelName) => query({ modelName, columns: ["Name"] }));
+    const queryConfigs = [{}, { modelName: "Contact" }].map((config) => query({ ...config, columns: ["Name"] }));
     const read = { multipleModels: true, models: [models.Account, models.Contact], queryConfigs };
     const { config } = await operate("read", models.Account, { ...read, model: null });
     const counts = ["Account", "Contact"].map((name) => config.multipleModelsResult?.get(name)?.getCount());

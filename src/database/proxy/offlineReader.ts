@@ -106,8 +106,8 @@ export class OfflineReader extends BaseProxy {
     this.modelClass = (operation.model ?? this.model) as BaseModelClass;
     this.params = params ?? {};
     this.idProperty = this.modelClass.PrimaryColumnName ?? "";
-    this.queryConfig = config.queryConfig ?? QueryConfig.create({ modelName: this.modelClass.getName() });
-    this.addAllColumns(this.queryConfig, this.modelClass);
+    this.queryConfig = config.queryConfig ?? QueryConfig.create();
+    this.completeQuery(this.queryConfig, this.modelClass);
     this.limit = limit ? { limit, ...(start !== undefined && { start }), ...(page !== undefined && { page }) } : null;
     this.records = operation.records ?? [];
     this.recordId = this.params[this.idProperty];
@@ -116,8 +116,9 @@ export class OfflineReader extends BaseProxy {
     this.isBatch = this.queryConfig.getIsBatch();
   }
 
-  /** A query that names no columns stands for all of the model's. */
-  protected addAllColumns(queryConfig: QueryConfig, model: BaseModelClass): void {
+  /** A query that names no model is about the one read or written; one that names no columns stands for all. */
+  protected completeQuery(queryConfig: QueryConfig, model: BaseModelClass): void {
+    queryConfig.modelName ??= model.getName();
     if (queryConfig.columns.length === 0) queryConfig.columns = model.getColumnNames();
   }
 
@@ -150,7 +151,7 @@ export class OfflineReader extends BaseProxy {
     for (const [index, model] of models.entries()) {
       const columnMap: ColumnMap = new Map();
       const queryConfig = queryConfigs[index] as QueryConfig;
-      this.addAllColumns(queryConfig, model);
+      this.completeQuery(queryConfig, model);
       this.columnMaps.push({ columnMap });
       this.buildSelectSql(model, queryConfig, filters?.[index], null, columnMap);
     }
@@ -193,8 +194,7 @@ export class OfflineReader extends BaseProxy {
       const association = this.modelClass.getAssociations().get(String(key));
       if (!association) return;
       const model = association.getAssociatedModel() as BaseModelClass;
-      queryConfig.modelName ??= model.getName();
-      this.addAllColumns(queryConfig, model);
+      this.completeQuery(queryConfig, model);
       found.push({ name: String(key), association, model, queryConfig });
     });
     return found;
@@ -292,7 +292,7 @@ export class OfflineReader extends BaseProxy {
       const queryConfig = queryConfigs[index] as QueryConfig;
       const store = Store.create({ model });
       store.add(this.convertRowsToRecords(result, index, queryConfig));
-      stores.add(queryConfig.modelName ?? model.getName(), store);
+      stores.add(queryConfig.modelName as string, store);
     }
     (this.operation as DataOperation).config.multipleModelsResult = stores;
   }

@@ -130,9 +130,12 @@ describe("a number field", () => {
     expect(await page.evaluate((given) => (globalThis as Script).field.setValue(given).getValue(), given)).toBe(value);
   });
 
-  test("without a value is not invalid, even if its default lies outside the limits", async () => {
+  test("without a value has its default, which may be none, and lie outside the limits that its input knows", async () => {
     await show("Quovane.controls.IntegerField", { value: 3, minValue: 1 });
     expect(await run("[field.setValue(null).getValue(), field.getIsValid()]")).toEqual([0, true]);
+    expect(await run("field.setComponent({ type: 'number' }).inputElement.min")).toBe("1");
+    const input = await show("Quovane.controls.IntegerField", { defaultValue: "" });
+    expect(await input.inputValue()).toBe("");
   });
 
   test("is empty while a default value is being replaced, and refuses keys that are no part of a number", async () => {

@@ -82,7 +82,8 @@ describe("row data", () => {
       const account = Quovane.create("TestAccount", { Name: "Round" });
       account.data.City = account;
       show(makeNotes(1, { Account: account }));
-      const before = list.convertRecordData({ data: store.getAt(0).data, record: store.getAt(0) })["Account.City"];
+      const config = { data: store.getAt(0).data, record: store.getAt(0), result: null, subColumns: null };
+      const before = list.convertRecordData(config)["Account.City"];
       account.setIsNotSync(true);
       return [before, list.getDisplayValueForLookupColumn(account)];
     })()`);

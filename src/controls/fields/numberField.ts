@@ -24,11 +24,19 @@ export class NumberField extends options(TextField, {
   maxValue: null as Limit,
   stepValue: null as Limit,
   defaultValue: 0 as unknown,
-  value: 0 as unknown,
+  // No number: the default value is taken.
+  value: "" as unknown,
 }) {
   private isNextKeyRefused = false;
   /** The input holds a text that is no number. */
   private isSenseless = false;
+
+  override updateComponent(component: Component | null, old?: Component | null): void {
+    super.updateComponent(component, old);
+    if (!old) return;
+    const { minValue, maxValue, stepValue } = this;
+    this.input?.setConfig({ minValue, maxValue, stepValue });
+  }
 
   updateMinValue(minValue: Limit): void {
     this.input?.setConfig({ minValue });

@@ -19,9 +19,9 @@ export interface ConversionConfig {
   readonly data: Readonly<Record<string, unknown>>;
   readonly record: RecordModel;
   /** The map to fill. */
-  readonly result?: RowData;
+  readonly result?: RowData | null;
   /** The lookup columns that lead from the row's record to this one. */
-  readonly subColumns?: readonly string[];
+  readonly subColumns?: readonly string[] | null;
 }
 
 /** A list whose rows get the values of their records as the user reads them. */
@@ -46,7 +46,10 @@ export class RowDataList extends options(DataList, {
     return this.convertRecordData({ data, record });
   }
 
-  convertRecordData({ data, record, result = {}, subColumns = [] }: ConversionConfig): RowData {
+  convertRecordData(config: ConversionConfig): RowData {
+    const { data, record } = config;
+    const result = config.result ?? {};
+    const subColumns = config.subColumns ?? [];
     const configs = (record.self as unknown as Partial<BaseModelClass>).ColumnConfigs;
     const prefix = subColumns.length > 0 ? `${subColumns.join(".")}.` : "";
     const usesImageCache = this.useImageFileSystemCache();
@@ -71,11 +74,16 @@ export class RowDataList extends options(DataList, {
   }
 
   /** The display value of a lookup; the lookup record's own columns are added to the result. */
-  convertLookupColumnData(name: string, value: unknown, result: RowData, subColumns: readonly string[] = []): unknown {
+  convertLookupColumnData(
+    name: string,
+    value: unknown,
+    result: RowData,
+    subColumns?: readonly string[] | null,
+  ): unknown {
     const record = value as ModelRecord | null;
     if (!record?.isModel) return null;
     if (!this.entered.includes(record)) {
-      this.convertRecordData({ data: record.data, record, result, subColumns: [...subColumns, name] });
+      this.convertRecordData({ data: record.data, record, result, subColumns: [...(subColumns ?? []), name] });
     }
     return this.getDisplayValueForLookupColumn(record);
   }

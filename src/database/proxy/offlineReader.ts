@@ -106,8 +106,8 @@ export class OfflineReader extends BaseProxy {
     this.modelClass = (operation.model ?? this.model) as BaseModelClass;
     this.params = params ?? {};
     this.idProperty = this.modelClass.PrimaryColumnName ?? "";
-    this.queryConfig = config.queryConfig ?? QueryConfig.create();
-    this.completeQuery(this.queryConfig, this.modelClass);
+    this.queryConfig = config.queryConfig ?? QueryConfig.create({ modelName: this.modelClass.getName() });
+    this.addAllColumns(this.queryConfig, this.modelClass);
     this.limit = limit ? { limit, ...(start !== undefined && { start }), ...(page !== undefined && { page }) } : null;
     this.records = operation.records ?? [];
     this.recordId = this.params[this.idProperty];
@@ -116,9 +116,8 @@ export class OfflineReader extends BaseProxy {
     this.isBatch = this.queryConfig.getIsBatch();
   }
 
-  /** A query that names no model is about the one read or written; one that names no columns stands for all. */
-  protected completeQuery(queryConfig: QueryConfig, model: BaseModelClass): void {
-    queryConfig.modelName ??= model.getName();
+  /** A query that names no columns stands for all of the model's. */
+  protected addAllColumns(queryConfig: QueryConfig, model: BaseModelClass): void {
     if (queryConfig.columns.length === 0) queryConfig.columns = model.getColumnNames();
   }
 
@@ -151,13 +150,13 @@ export class OfflineReader extends BaseProxy {
     for (const [index, model] of models.entries()) {
       const columnMap: ColumnMap = new Map();
       const queryConfig = queryConfigs[index] as QueryConfig;
-      this.completeQuery(queryConfig, model);
+      this.addAllColumns(queryConfig, model);
       this.columnMaps.push({ columnMap });
       this.buildSelectSql(model, queryConfig, filters?.[index], null, columnMap);
     }
   }
 
-  /** Adds a SELECT; only an operation with a page is read page by page. */
+  /** Adds a SELECT of the model, which the query needn't name; only an operation with a page is read page by page. */
   buildSelectSql(
     model: BaseModelClass,
     queryConfig: QueryConfig,
@@ -165,6 +164,7 @@ export class OfflineReader extends BaseProxy {
     paging: Paging | null,
     columnMap: ColumnMap,
   ): string {
+    queryConfig.modelName ??= model.getName();
     if (!queryConfig.isDistinct && model.PrimaryColumnName) queryConfig.addColumn(model.PrimaryColumnName);
     const [top, skip] = paging?.page ? [wholeNumber(paging.limit), wholeNumber(paging.start)] : [];
     const sql = SelectBuilder.build({ model, queryConfig, columnMap, filter, top, skip });
@@ -194,7 +194,8 @@ export class OfflineReader extends BaseProxy {
       const association = this.modelClass.getAssociations().get(String(key));
       if (!association) return;
       const model = association.getAssociatedModel() as BaseModelClass;
-      this.completeQuery(queryConfig, model);
+      queryConfig.modelName ??= model.getName();
+      this.addAllColumns(queryConfig, model);
       found.push({ name: String(key), association, model, queryConfig });
     });
     return found;

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { serializer } from "#core/serializing/serializer";
 import { ValueMacros } from "#core/values/macros";
+import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { Filter } from "./filter";
 
@@ -39,7 +40,8 @@ test("a named subfilter takes its namesake's place, however deep that stands", (
 });
 
 test("copies share no filter, and texts bring filters back", () => {
-  const group = Filter.group([name("a"), Filter.group([name(null)])]);
+  const record = systemModels.SysMobileServer.create({ Id: "a" });
+  const group = Filter.group([name(record), Filter.group([name(null)])]);
   const copy = group.clone();
   copy.subfilters?.pop();
   expect(group.subfilters).toHaveLength(2);
@@ -47,6 +49,7 @@ test("copies share no filter, and texts bring filters back", () => {
 
   const read = serializer.deserialize(serializer.serialize(group)) as Filter;
   expect(read).toBeInstanceOf(Filter);
+  expect(read.subfilters?.[0]?.value).toBe("a");
   expect(read.subfilters?.[1]?.subfilters?.[0]).toMatchObject({ property: "Name", value: null });
   expect(Filter.create({ property: "Name" }).getSerializableObject(true)).toMatchObject({ value: undefined });
   expect(JSON.stringify(group.getSerializableObject())).toBe(group.serialize());

@@ -12,6 +12,7 @@ import {
   FilterTypes,
   valueAt,
 } from "#core/vocabulary/enums";
+import { isRecord } from "#data/models/converters";
 import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
@@ -124,10 +125,11 @@ export class Filter extends options(mix(Base, Cloneable, Serializable), {
     return !this.subfilters?.length;
   }
 
-  /** Plain data throughout, the subfilters too. */
+  /** Plain data throughout: subfilters in the same form, a record as its identifier. */
   override getSerializableObject(ignoreClassProperty?: boolean): Record<string, unknown> {
+    const value = isRecord(this.value) ? this.value.getPrimaryColumnValue() : this.value;
     const subfilters = this.subfilters?.map((filter) => filter.getSerializableObject(ignoreClassProperty)) ?? null;
-    return { ...super.getSerializableObject(ignoreClassProperty), subfilters };
+    return { ...super.getSerializableObject(ignoreClassProperty), value, subfilters };
   }
 
   override getCloneConfig(): FilterConfig {

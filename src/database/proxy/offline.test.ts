@@ -346,7 +346,8 @@ describe("reading", () => {
       "INSERT INTO [Task1] ([Id], [Name]) VALUES ('n', 'Next')",
       "INSERT INTO [Task] ([Id], [Name], [StateId], [ParentId], [NextId]) VALUES ('t', 'Top', 'gone', 't', 'n')",
     );
-    const [read] = (await operate("read", Task, {})).records as [BaseModel];
+    const queryConfig = query({ modelName: "Task", columns: ["Parent", "Next", "State", "State.Id"] });
+    const [read] = (await operate("read", Task, { queryConfig })).records as [BaseModel];
     expect(["Parent.Name", "Next.Name", "State.Id"].map((path) => read.get(path))).toEqual(["Top", "Next", "gone"]);
     expect((read.get("State") as BaseModel).isNotSync).toBe(true);
   });

@@ -117,6 +117,8 @@ class SqlDataToRecordConverter extends Base {
       }
       current = next as BaseModel;
     }
+    // Of a record that isn't here the identifier is known all the same.
+    if (current.isNotSync && last === current.self.PrimaryColumnName) return;
     current.set(last, this.doProcessColumn(data, alias, columnOf(current.self, last), current.get(last)));
   }
 

@@ -60,11 +60,9 @@ export class RecordList
   insert(index: number, ...given: (Addable | readonly Addable[])[]): RecordModel[] {
     const records = this.toRecords(given);
     const added = this.insertRecords(index, records);
-    if (added.length > 0) {
-      if (this.isOrdered()) this.order();
-      this.fire("addrecords", this, added);
-    }
-    if (added.length < records.length) this.fire("refresh", this);
+    const hasMoved = this.isOrdered() && this.order(added);
+    if (added.length > 0) this.fire("addrecords", this, added);
+    if (hasMoved || added.length < records.length) this.fire("refresh", this);
     return records;
   }
 
@@ -216,8 +214,13 @@ export class RecordList
     return this.isSorted() || this.isGrouped();
   }
 
-  private order(): void {
+  /** Answers whether others than the records just added have moved: those whose values have changed may do so. */
+  private order(added: readonly RecordModel[] = []): boolean {
+    const fresh = new Set(added);
+    const before = this.records.filter((record) => !fresh.has(record));
     this.records = ordered(this.records, this.sorters, this.grouper);
+    const after = this.records.filter((record) => !fresh.has(record));
+    return after.some((record, place) => record !== before[place]);
   }
 
   /** The name of the group to which a record belongs. */
@@ -249,11 +252,12 @@ export class RecordList
   /** Undoes every change: new records go, changed ones get their values back, removed ones return. */
   rejectChanges(): void {
     const fresh = this.getNewRecords();
-    for (const record of [...fresh, ...this.getUpdatedRecords()]) record.reject();
+    const changed = this.getUpdatedRecords();
     this.remove(fresh);
+    for (const record of [...fresh, ...changed]) record.reject();
     for (const record of [...this.removed].reverse()) {
-      this.add(record);
       record.reject();
+      this.add(record);
     }
     this.removed = [];
   }

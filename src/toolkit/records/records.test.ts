@@ -89,6 +89,16 @@ test("a list keeps each identifier once, in its order and groups, and finds reco
   expect(list.findRecord("name", "nna", 0, true)?.getId()).toBe(2);
   list.getById(2)?.set("id", 20);
   expect([list.getById(2), list.getById(20)?.get("name")]).toEqual([undefined, "Anna"]);
+  // Zoe's place has changed, too.
+  list.first()?.set("age", 0);
+  const seen: unknown[] = [];
+  list.on("refresh", () => seen.push(names(list)));
+  list.add({ id: 4, name: "Bob", age: 1 });
+  list.add({ id: 4, name: "Rob", age: 1 });
+  expect(seen).toEqual([
+    ["Anna", "Bob", "Eve", "Zoe"],
+    ["Anna", "Eve", "Rob", "Zoe"],
+  ]);
 });
 
 test("rejecting the changes of a list brings every record back as it was", () => {
@@ -195,6 +205,8 @@ test("an older answer never replaces what a newer load of the first page shows",
   const answered: number[] = [];
   store.loadPage(1, { callback: (records) => answered.push(records.length) });
   proxy.answer(2);
+  // The older ones may have been cancelled, and then are never answered.
+  expect(store.isLoading()).toBe(false);
   proxy.answer();
   proxy.answer();
   expect(names(store)).toEqual(["new"]);

@@ -42,8 +42,9 @@ export class Store extends options(RecordList, {
   private lastPage = 1;
   private totalCount = 0;
   private isRead = false;
-  private loadsRunning = 0;
   private loadsStarted = 0;
+  /** The newest load that was answered: older ones may have been cancelled, and then never are. */
+  private answeredLoad = 0;
   /** The newest load whose answer replaced the records: what was asked before it comes too late. */
   private shownLoad = 0;
 
@@ -70,7 +71,6 @@ export class Store extends options(RecordList, {
     if (scope !== undefined) given.scope = scope;
     const operation = this.createOperation(this.getLoadOperationConfig(given));
     if (!this.fire("beforeload", this, operation)) return;
-    this.loadsRunning++;
     this.loadProxy(operation);
   }
 
@@ -114,7 +114,7 @@ export class Store extends options(RecordList, {
 
   protected onProxyLoad(operation: Operation, order = this.loadsStarted): void {
     if (this.isDestroyed) return;
-    this.loadsRunning--;
+    this.answeredLoad = Math.max(order, this.answeredLoad);
     const { records, successful } = operation;
     if (successful && order >= this.shownLoad) {
       this.isRead = true;
@@ -138,7 +138,7 @@ export class Store extends options(RecordList, {
   }
 
   isLoading(): boolean {
-    return this.loadsRunning > 0;
+    return this.answeredLoad < this.loadsStarted;
   }
 
   isLoaded(): boolean {

@@ -91,7 +91,8 @@ export class Paging extends options(Plugin, {
 
   loadNextPage(): void {
     const { store } = this;
-    if (this.isLoading || !store || !this.hasMore()) return;
+    // A next page asked for while the first is read anew would belong to the old records, and might cancel that read.
+    if (!store || store.isLoading() || !this.hasMore()) return;
     this.isLoading = true;
     this.update();
     // Records deleted since they were read no longer stand before the next page.

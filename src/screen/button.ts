@@ -32,7 +32,7 @@ export class Button extends options(Component, {
 
   override initialize(): void {
     super.initialize();
-    this.element.on("tap", this.onTap, this);
+    this.element.on("tap", "onTap", this);
   }
 
   protected override get contentElement(): HTMLElement {

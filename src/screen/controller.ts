@@ -29,7 +29,8 @@ export class Controller extends options(Evented, {
   updateRefs(refs: Record<string, string>): void {
     for (const name of Object.keys(refs)) {
       const getter = `get${name.charAt(0).toUpperCase()}${name.slice(1)}`;
-      if (!(getter in this)) Object.defineProperty(this, getter, { value: () => this.getReference(name) });
+      const value = () => this.getReference(name);
+      if (!(getter in this)) Object.defineProperty(this, getter, { value, writable: true, configurable: true });
     }
   }
 

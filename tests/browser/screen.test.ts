@@ -101,6 +101,23 @@ describe("components", () => {
     expect(steps).toEqual(["init", "launch", "Notes", true, "save", "init", "again"]);
   });
 
+  test("scripts replace any operation, also of an object that is there already", async () => {
+    const steps = await observe(({ Quovane }, log) => {
+      const picker = new Quovane.Picker({ component: { text: "choose" } });
+      Quovane.override("Quovane.Picker", { onClearButtonTap: () => log("clear") });
+      picker.onCancelButtonTap = () => log("cancel");
+      for (const name of ["clear", "cancel"]) picker.toolbar.fire(`${name}buttontap`);
+
+      const updateMaxLength = function (this: Script, length: unknown) {
+        log(length);
+        this.callBase(length);
+      };
+      Quovane.override("Quovane.field.Input", { updateMaxLength });
+      log(new Quovane.field.Text({ component: { maxLength: 5 } }).inputElement.maxLength);
+    });
+    expect(steps).toEqual(["clear", "cancel", 5, 5]);
+  });
+
   test("cards follow one another, at once or with an animation that can be cut short", async () => {
     const steps = await observe(({ Quovane, viewport }, log) => {
       const [first, second, third] = [1, 2, 3].map((name) => new Quovane.Component({ text: String(name) }));

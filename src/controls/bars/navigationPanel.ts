@@ -39,12 +39,12 @@ export class NavigationPanel extends options(TitleBar, {
   override initialize(): void {
     super.initialize();
     this.addCls("x-navigation-panel");
-    this.element.on("swipe", this.onSwipe, this);
+    this.element.on("swipe", "onSwipe", this);
   }
 
   applyBackButton(setting: ButtonSetting): Button | null {
     const defaults = { iconCls: "x-back", align: "left", accessibleName: text("Sys.Picker.Button.Close") };
-    const tap = { fn: this.onBackButtonTap, scope: this };
+    const tap = { fn: "onBackButtonTap", scope: this };
     return makeGiven<Button>(setting, Button, ({ listeners, ...config }) =>
       fillUp(config, defaults, { listeners: { tap, ...(listeners as object) } }),
     );
@@ -59,7 +59,7 @@ export class NavigationPanel extends options(TitleBar, {
     const own = { name: "menubutton", iconCls: "x-menu-icon", align: "left" };
     const accessibleName = text("Sys.MainPageView.EmptyCard.SelectSection");
     const button = makeGiven<Button>(setting, Button, (config) => ({ accessibleName, ...config, ...own }));
-    return button?.on("tap", this.onMenuButtonTap, this) ?? null;
+    return button?.on("tap", "onMenuButtonTap", this) ?? null;
   }
 
   updateMenuButton(button: Button | null, old?: Button | null): void {

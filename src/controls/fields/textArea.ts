@@ -10,7 +10,7 @@ export class TextArea extends options(TextAreaField, { minRows: 1 }) {
 
   override initialize(): void {
     super.initialize();
-    this.on("painted", this.fitHeight, this);
+    this.on("painted", "fitHeight", this);
     this.on("resize", (_field: Component, width: number) => {
       if (width !== this.fittedWidth) this.fitHeight();
       this.fittedWidth = width;

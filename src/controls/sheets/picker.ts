@@ -55,8 +55,8 @@ export class Picker extends options(Sheet, {
   override initialize(): void {
     super.initialize();
     this.addCls("x-picker");
-    this.element.on("touchstart", this.onHeaderTouchStart, this);
-    this.element.on("touchend", this.onHeaderTouchEnd, this);
+    this.element.on("touchstart", "onHeaderTouchStart", this);
+    this.element.on("touchend", "onHeaderTouchEnd", this);
   }
 
   override applyShowAnimation(setting: AnimationSetting): ScreenAnimation | null {
@@ -83,9 +83,9 @@ export class Picker extends options(Sheet, {
   updateToolbar(toolbar: PickerToolbar | null, old?: PickerToolbar | null): void {
     old?.destroy();
     if (!toolbar) return;
-    toolbar.on("choosebuttontap", this.onChooseButtonTap, this);
-    toolbar.on("cancelbuttontap", this.onCancelButtonTap, this);
-    toolbar.on("clearbuttontap", this.onClearButtonTap, this);
+    toolbar.on("choosebuttontap", "onChooseButtonTap", this);
+    toolbar.on("cancelbuttontap", "onCancelButtonTap", this);
+    toolbar.on("clearbuttontap", "onClearButtonTap", this);
     this.add(toolbar);
   }
 

@@ -34,7 +34,7 @@ export class SelectPicker extends options(FullScreenPicker, {
   override initialize(): void {
     super.initialize();
     this.addCls("x-select-picker");
-    this.on("hide", this.onHide, this);
+    this.on("hide", "onHide", this);
   }
 
   override applyComponent(given: Item | null): Component | null {
@@ -43,7 +43,7 @@ export class SelectPicker extends options(FullScreenPicker, {
 
   override updateComponent(list: Component | null, old?: Component | null): void {
     super.updateComponent(list, old);
-    list?.on(system.name === "iOS" ? "itemsingletap" : "itemtap", this.onListItemTap, this);
+    list?.on(system.name === "iOS" ? "itemsingletap" : "itemtap", "onListItemTap", this);
   }
 
   private get list(): ListLike | null {

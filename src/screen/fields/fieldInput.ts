@@ -98,6 +98,8 @@ for (const [option, attribute] of Object.entries(attributes)) {
     value(this: FieldInput, value: Attribute) {
       setAttribute(this.inputElement, attribute, value === null ? null : String(value));
     },
+    writable: true,
+    configurable: true,
   });
 }
 

@@ -132,10 +132,10 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     super.loadProxy(operation);
   }
 
-  protected override onProxyLoad(operation: Operation, order?: number): void {
+  protected override onProxyLoad(operation: Operation): void {
     if (this.isDestroyed) return;
     if (this.proxyType) for (const record of operation.records) (record as BaseModel).setProxyType(this.proxyType);
-    super.onProxyLoad(operation, order);
+    super.onProxyLoad(operation);
     if (operation.config.autoDestroy) this.destroy();
   }
 

@@ -197,8 +197,13 @@ test("a page that couldn't be read is still the next one", () => {
 });
 
 test("an older answer never replaces what a newer load of the first page shows", () => {
+  class Watched extends Store {
+    protected override onProxyLoad(operation: Operation) {
+      super.onProxyLoad(operation);
+    }
+  }
   const proxy = Pages.create();
-  const store = Store.create({ model: Person, proxy, pageSize: 3 });
+  const store = Watched.create({ model: Person, proxy, pageSize: 3 });
   store.load();
   store.loadPage(2, { addRecords: true });
   proxy.rows = [{ id: 9, name: "new" }];

@@ -15,6 +15,9 @@ export interface LoadConfig extends OperationConfig {
   scope?: unknown;
 }
 
+/** The place of each read among those that its store started. */
+const loadOrder = new WeakMap<Operation, number>();
+
 /**
  * A list of records that reads them page by page through a proxy. Further events: "beforeload" (store, operation), where
  * false cancels; "beforerefresh" (store, records read, records held), where false keeps those held; "load" (store,
@@ -108,12 +111,13 @@ export class Store extends options(RecordList, {
   }
 
   protected loadProxy(operation: Operation): void {
-    const order = ++this.loadsStarted;
-    this.getProxy()?.read(operation, (answered) => this.onProxyLoad(answered, order), this);
+    loadOrder.set(operation, ++this.loadsStarted);
+    this.getProxy()?.read(operation, (answered) => this.onProxyLoad(answered), this);
   }
 
-  protected onProxyLoad(operation: Operation, order = this.loadsStarted): void {
+  protected onProxyLoad(operation: Operation): void {
     if (this.isDestroyed) return;
+    const order = loadOrder.get(operation) ?? this.loadsStarted;
     this.answeredLoad = Math.max(order, this.answeredLoad);
     const { records, successful } = operation;
     if (successful && order >= this.shownLoad) {

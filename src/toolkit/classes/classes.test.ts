@@ -248,6 +248,16 @@ test("mixins bring their operations and options", () => {
   });
   const mixed = (Scripted as Script).create();
   expect([mixed.double(), mixed.unit]).toEqual([7, "own"]);
+  const twice = function (this: Script) {
+    return this.callBase() * 2;
+  };
+  const Twice = define("Quovane.test.Twice", { double: twice });
+  const Again = define("Quovane.test.Again", { extend: Scripted, mixins: [Twice] });
+  const Last = define("Quovane.test.Last", {
+    extend: Again,
+    mixins: [define("Quovane.test.Twice2", { double: twice }), Twice],
+  });
+  expect([Again, Last].map((cls) => (cls as Script).create().double())).toEqual([14, 28]);
 });
 
 test("a mixin never hides what its class does at the end of an object", () => {

@@ -1,5 +1,5 @@
 import { type AnyClass, type Bare, Base } from "./base";
-import { mix } from "./mixin";
+import { madeForTaker, mix } from "./mixin";
 import { declareOptions, forgetPlans, type OptionTable } from "./options";
 import { constructible, singleton } from "./publish";
 import { createByName, find, register, root } from "./registry";
@@ -140,20 +140,25 @@ function withBase(home: object, key: string, operation: Operation): Operation {
   }
   if (!/\bcallBase\b/.test(Function.prototype.toString.call(operation))) return operation;
   const replaced = Object.getOwnPropertyDescriptor(home, key)?.value;
-  return function (this: Record<string, unknown>, ...args: unknown[]) {
-    const outer = Object.getOwnPropertyDescriptor(this, "callBase");
-    const callBase = (...given: unknown[]) => {
-      const overridden = replaced ?? Object.getPrototypeOf(home)[key];
-      return typeof overridden === "function" ? overridden.apply(this, given) : undefined;
+  const make = (taker: object | null) => {
+    const reaching: Operation = function (...args) {
+      const outer = Object.getOwnPropertyDescriptor(this, "callBase");
+      const callBase = (...given: unknown[]) => {
+        const overridden = replaced ?? Object.getPrototypeOf(home)[key] ?? (taker && Object.getPrototypeOf(taker)[key]);
+        return typeof overridden === "function" ? overridden.apply(this, given) : undefined;
+      };
+      Object.defineProperty(this, "callBase", { value: callBase, configurable: true, writable: true });
+      try {
+        return operation.apply(this, args);
+      } finally {
+        if (outer) Object.defineProperty(this, "callBase", outer);
+        else delete this.callBase;
+      }
     };
-    Object.defineProperty(this, "callBase", { value: callBase, configurable: true, writable: true });
-    try {
-      return operation.apply(this, args);
-    } finally {
-      if (outer) Object.defineProperty(this, "callBase", outer);
-      else delete this.callBase;
-    }
+    madeForTaker.set(reaching, make);
+    return reaching;
   };
+  return make(null);
 }
 
 root.define = define;

@@ -25,6 +25,9 @@ export function mix<B extends AnyClass, M extends readonly AnyClass[]>(
   return Layer as any;
 }
 
+/** Operations that call what they override: each is made anew for the class that takes it from a mixin. */
+export const madeForTaker = new WeakMap<object, (taker: object) => unknown>();
+
 /** Copies the operations and options of a mixin, its bases' included, to a prototype; what that has of its own stays. */
 function mixInto(prototype: Base, mixin: AnyClass): void {
   const lost = handedOn.find(
@@ -35,7 +38,9 @@ function mixInto(prototype: Base, mixin: AnyClass): void {
   for (let from = mixin.prototype; from && from !== Base.prototype && from !== Object.prototype; ) {
     for (const key of Reflect.ownKeys(from)) {
       if (key === "constructor" || Object.hasOwn(prototype, key)) continue;
-      Object.defineProperty(prototype, key, Object.getOwnPropertyDescriptor(from, key) as PropertyDescriptor);
+      const member = Object.getOwnPropertyDescriptor(from, key) as PropertyDescriptor;
+      const make = madeForTaker.get(member.value);
+      Object.defineProperty(prototype, key, make ? { ...member, value: make(prototype) } : member);
     }
     // Last, since options bring the getters and setters that a mixin doesn't have itself.
     const table = declaredOptions(from);

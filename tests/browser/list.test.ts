@@ -216,6 +216,32 @@ describe("a list", () => {
     expect(await run(`list.getViewItems().at(-1).getRecord().get("Name")`)).toBe("Note 10000");
   });
 
+  test("keeps what is in view where it is, whatever becomes of the rows above", async () => {
+    await run(`show(makeNotes(300), { groupColumns: [(data) => "line<br>".repeat((data.Count * 7) % 11)] })`);
+    await run("list.getScrollable().scrollTo(0, 20000); frames()");
+    const seen = () =>
+      run(`frames().then(() => {
+        const row = document.elementFromPoint(9, 9).closest(".x-list-item");
+        return [row.querySelector(".x-list-title").textContent, Math.round(row.getBoundingClientRect().top)];
+      })`);
+    let [name, top] = await seen();
+    for (const change of [
+      "store.insert(0, [{ Name: 'First' }, { Name: 'Second' }])",
+      "store.remove(store.getRange(3, 9))",
+    ]) {
+      await run(`void ${change}`);
+      expect(await seen()).toEqual([name, top]);
+    }
+    for (let step = 0; step < 40; step++) {
+      await run("void list.innerElement.dom.scrollBy(0, -40)");
+      const [above, next] = await seen();
+      if (above === name) expect(next).toBe(top + 40);
+      [name, top] = [above, next];
+    }
+    await page.setViewportSize({ width: 740, height: 360 });
+    expect((await seen())[0]).toBe(name);
+  });
+
   test("without scrolling of its own is as high as its rows", async () => {
     await run("show(makeNotes(50), { scrollable: false, height: null })");
     const height = "list.element.getHeight() / row(0).offsetHeight";

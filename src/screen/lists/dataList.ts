@@ -35,8 +35,8 @@ export class DataList extends options(mix(RowContainer, Selectable), {
 }) {
   override initialize(): void {
     const rows = ScreenElement.of(this.rowsElement);
-    rows.on("tap", this.onDisclosureTap, this, { delegate: "x-list-disclosure" });
-    rows.on("tap", this.onRowTap, this, { delegate: "x-list-item" });
+    rows.on("tap", "onDisclosureTap", this, { delegate: "x-list-disclosure" });
+    rows.on("tap", "onRowTap", this, { delegate: "x-list-item" });
     rows.on("singletap", this.raiseRowEvent("itemsingletap"), this, { delegate: "x-list-item" });
     rows.on("touchstart", this.raiseRowEvent("itemtouchstart"), this, { delegate: "x-list-item" });
     this.rowsElement.addEventListener("keydown", (event) => {
@@ -113,11 +113,12 @@ export class DataList extends options(mix(RowContainer, Selectable), {
   onStoreAdd(store: Store, records: readonly RecordModel[]): void {
     const end = store.getCount() - records.length;
     const isAtEnd = store.getAt(end) === records[0] && store.getAt(store.getCount() - 1) === records.at(-1);
-    this.refresh(isAtEnd ? end : records.reduce((first, record) => Math.min(first, store.indexOf(record)), end));
+    const places = records.map((record, index) => (isAtEnd ? end + index : store.indexOf(record)));
+    this.insertRows(places.sort((a, b) => a - b));
   }
 
   onStoreRemove(_store: Store, _records: readonly RecordModel[], places: readonly number[]): void {
-    this.refresh(places[0]);
+    this.removeRows(places);
   }
 
   onStoreClear(): void {

@@ -16,35 +16,47 @@ export class Heights {
     return this.topOf(this.count);
   }
 
-  /** Takes a new number of rows; the first `kept` of them are the same as before. */
-  reset(count: number, kept = 0): void {
-    this.known.length = Math.min(kept, this.known.length);
-    this.validTo = Math.min(this.validTo, this.known.length);
-    this.known.length = count;
-    if (this.tops.length <= count) {
-      const tops = new Float64Array(Math.max(count + 1, this.tops.length * 2));
-      tops.set(this.tops);
-      this.tops = tops;
-    }
+  /** Takes a new number of rows, of which nothing is known. */
+  reset(count: number): void {
+    this.known = new Array(count).fill(undefined);
+    this.validTo = 0;
   }
 
-  isKnown(index: number): boolean {
-    return this.known[index] !== undefined;
+  /** Takes in rows that now have these places, in ascending order. */
+  insert(places: readonly number[]): void {
+    for (const place of places) this.known.splice(place, 0, undefined);
+    this.validTo = Math.min(this.validTo, places[0] ?? 0);
   }
 
-  /** Keeps the height that a row turned out to have; answers by how much the rows below it move. */
-  set(index: number, height: number): number {
-    const change = height - (this.known[index] ?? this.estimate);
+  /** Forgets the rows that had these places, in ascending order. */
+  remove(places: readonly number[]): void {
+    const gone = new Set(places);
+    this.known = this.known.filter((_, place) => !gone.has(place));
+    this.validTo = Math.min(this.validTo, places[0] ?? 0);
+  }
+
+  /** Undefined for a row that was never shown. */
+  heightOf(index: number): number | undefined {
+    return this.known[index];
+  }
+
+  /** Keeps the height that a row turned out to have. */
+  set(index: number, height: number): void {
+    const before = this.known[index] ?? this.estimate;
     this.known[index] = height;
     if (this.usual === 0) {
       this.usual = height;
       this.validTo = 0;
-    } else if (change !== 0) this.validTo = Math.min(this.validTo, index);
-    return change;
+    } else if (height !== before) this.validTo = Math.min(this.validTo, index);
   }
 
   /** Where a row begins. */
   topOf(index: number): number {
+    if (this.tops.length <= this.count) {
+      const tops = new Float64Array(Math.max(this.count + 1, this.tops.length * 2));
+      tops.set(this.tops);
+      this.tops = tops;
+    }
     for (let at = this.validTo; at < index; at++) {
       this.tops[at + 1] = (this.tops[at] ?? 0) + (this.known[at] ?? this.estimate);
     }

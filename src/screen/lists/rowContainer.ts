@@ -101,9 +101,19 @@ export class RowContainer extends options(Container, {
     if (row) this.updateListItem(row, index);
   }
 
-  /** Fills the rows again, except the first ones that stayed as they were. */
-  refresh(kept = 0): void {
-    if (this.isReady) this.rows.reset(this.getRowCount(), kept);
+  /** Fills the rows again. */
+  refresh(): void {
+    if (this.isReady) this.rows.reset(this.getRowCount());
+  }
+
+  /** Rows were put in, which now have these places, in ascending order. */
+  protected insertRows(places: readonly number[]): void {
+    if (this.isReady) this.rows.insert(places);
+  }
+
+  /** Rows were taken out, which had these places, in ascending order. */
+  protected removeRows(places: readonly number[]): void {
+    if (this.isReady) this.rows.remove(places);
   }
 
   // Scrolling

@@ -32,6 +32,8 @@ export class RowWindow<R extends WindowRow> {
   private total = -1;
   private viewTop = 0;
   private viewHeight = 0;
+  /** By how much the rows in view have moved since they were last put in their places. */
+  private shift = 0;
   private idle: unknown = null;
 
   /** `host` holds the rows; rows are not windowed where `isWhole` is set, but stand one below the other. */
@@ -43,23 +45,45 @@ export class RowWindow<R extends WindowRow> {
     private readonly onShift: (distance: number) => void,
   ) {}
 
-  /** Takes another number of rows. The first `kept` rows are as before; the others are filled again. */
-  reset(count: number, kept = 0): void {
-    this.heights.reset(count, kept);
-    for (const slot of this.slots) if (slot.index >= kept) this.release(slot);
+  /** Takes another number of rows, which are all filled again. */
+  reset(count: number): void {
+    this.heights.reset(count);
+    this.releaseFrom(0);
+    this.show();
+  }
+
+  /** Rows were put in, which now have these places, in ascending order. What is in view stays there. */
+  insert(places: readonly number[]): void {
+    const first = this.heights.indexAt(this.viewTop);
+    // At the beginning, what is put in before the first row is to be seen.
+    const isAtTop = this.viewTop <= 0;
+    const after = isAtTop ? first : places.reduce((at, place) => (place <= at ? at + 1 : at), first);
+    this.keepPlace(() => this.heights.insert(places), first, after);
+    this.releaseFrom(places[0]);
+    this.show();
+  }
+
+  /** Rows were taken out, which had these places, in ascending order. */
+  remove(places: readonly number[]): void {
+    const first = this.heights.indexAt(this.viewTop);
+    const after = first - places.filter((place) => place < first).length;
+    this.keepPlace(() => this.heights.remove(places), first, after);
+    this.releaseFrom(places[0]);
     this.show();
   }
 
   /** Rows have another width: what was known of those out of sight is no longer true. */
   forgetHeights(): void {
-    this.heights.reset(this.heights.count);
+    this.keepPlace(() => {
+      this.heights.reset(this.heights.count);
+      for (const { index, height } of this.slots) if (index >= 0 && height > 0) this.heights.set(index, height);
+    });
   }
 
   /** Says what is in view, measured from the top of the first row. */
   moveTo(top: number, height: number): void {
     this.viewTop = top;
     this.viewHeight = height;
-    this.settle();
     this.show();
   }
 
@@ -121,7 +145,9 @@ export class RowWindow<R extends WindowRow> {
   /** Fills the rows that may be seen in the next frames at once, and leaves the others to the time between frames. */
   private show(): void {
     const [first, last] = this.rangeWithin(this.reserve / 2);
-    for (let index = first; index <= last; index++) if (!this.byIndex.has(index)) this.fill(this.spareSlot(), index);
+    this.keepPlace(() => {
+      for (let index = first; index <= last; index++) if (!this.byIndex.has(index)) this.fill(this.spareSlot(), index);
+    });
     this.place();
     if (this.isWhole()) this.tidy();
     else this.prepareLater();
@@ -137,7 +163,7 @@ export class RowWindow<R extends WindowRow> {
     const index = this.nextInReserve();
     if (index < 0) return;
     const slot = this.spareSlot();
-    this.fill(slot, index);
+    this.keepPlace(() => this.fill(slot, index));
     this.place();
     slot.row.element.dom.getBoundingClientRect();
     this.prepareLater();
@@ -181,20 +207,42 @@ export class RowWindow<R extends WindowRow> {
     slot.index = index;
     this.byIndex.set(index, slot);
     this.owner.fillRow(slot.row, index);
-    // A row that stays as high as it was is not reported again.
-    if (slot.height > 0 && !this.heights.isKnown(index)) this.heights.set(index, slot.height);
+    // The browser reports nothing of a row that stays as high as it was.
+    const known = this.heights.heightOf(index);
+    if (slot.height === 0 || slot.height === known) return;
+    if (known === undefined) this.heights.set(index, slot.height);
+    else {
+      this.sizes.unobserve(slot.row.element.dom);
+      this.sizes.observe(slot.row.element.dom);
+    }
   }
 
-  private release(slot: Slot<R>): void {
-    if (slot.index < 0) return;
-    this.byIndex.delete(slot.index);
-    slot.index = -1;
-    slot.row.element.dom.hidden = true;
+  /** Rows from a place on have to be filled again. */
+  private releaseFrom(place = 0): void {
+    for (const slot of this.slots) {
+      if (slot.index < place) continue;
+      this.byIndex.delete(slot.index);
+      slot.index = -1;
+      slot.row.element.dom.hidden = true;
+    }
+  }
+
+  /** Rows above those in view may turn out higher or lower: the row at the top of the view stays where it is. */
+  private keepPlace(change: () => void, index = this.heights.indexAt(this.viewTop), after = index): void {
+    const before = this.heights.topOf(index);
+    change();
+    const distance = this.isWhole() ? 0 : this.heights.topOf(after) - before;
+    this.viewTop += distance;
+    this.shift += distance;
   }
 
   /** Gives every row its place. */
   private place(): void {
     const isWhole = this.isWhole();
+    const { shift } = this;
+    this.shift = 0;
+    // There must be room to scroll to, before and after.
+    if (shift < 0) this.onShift(shift);
     for (const slot of this.slots) {
       const top = isWhole || slot.index < 0 ? 0 : this.heights.topOf(slot.index);
       if (top === slot.top) continue;
@@ -202,32 +250,24 @@ export class RowWindow<R extends WindowRow> {
       slot.row.element.dom.style.transform = isWhole ? "" : `translateY(${top}px)`;
     }
     const total = isWhole ? 0 : this.heights.total;
-    if (total === this.total) return;
-    this.total = total;
-    this.host.style.height = isWhole ? "" : `${total}px`;
+    if (total !== this.total) {
+      this.total = total;
+      this.host.style.height = isWhole ? "" : `${total}px`;
+    }
+    if (shift > 0) this.onShift(shift);
   }
 
+  /** Takes over the heights that rows turned out to have. */
   private onResize(entries: readonly ResizeObserverEntry[]): void {
-    for (const { target, borderBoxSize } of entries) {
-      const slot = this.byElement.get(target);
-      const height = borderBoxSize[0]?.blockSize ?? 0;
-      if (slot && height > 0) slot.height = height;
-    }
-    this.settle();
+    this.keepPlace(() => {
+      for (const { target, borderBoxSize } of entries) {
+        const slot = this.byElement.get(target);
+        const height = borderBoxSize[0]?.blockSize ?? 0;
+        if (!slot || height === 0) continue;
+        slot.height = height;
+        if (slot.index >= 0) this.heights.set(slot.index, height);
+      }
+    });
     this.show();
-  }
-
-  /** Takes over the heights that the rows had at the last layout. */
-  private settle(): void {
-    if (this.isWhole()) return;
-    let shift = 0;
-    for (const { index, height, top } of this.slots) {
-      if (index < 0 || height === 0) continue;
-      const change = this.heights.set(index, height);
-      if (change !== 0 && top + height <= this.viewTop) shift += change;
-    }
-    if (shift === 0) return;
-    this.viewTop += shift;
-    this.onShift(shift);
   }
 }

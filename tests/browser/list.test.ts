@@ -117,6 +117,17 @@ describe("a row", () => {
     expect(await run(`row(0).querySelector(".x-icon").style.backgroundImage`)).toBe('url("note.svg")');
   });
 
+  test("may have its markup joined with that of a script", async () => {
+    await run(`Quovane.override("Quovane.List", {
+      getDefaultItemTpl() {
+        const template = this.callBase();
+        return (data) => '<div class="frame">' + template(data) + "</div>";
+      },
+    })`);
+    await run(`show(makeNotes(1, { Name: "<b>" }), { subtitleColumns: ["Count"] })`);
+    expect(await page.locator(".frame > .x-list-item-inner-tpl .x-list-title").textContent()).toBe("<b>");
+  });
+
   test("keeps its elements, and only what changed is written", async () => {
     await run(`show(makeNotes(3, { Text: "same" }), { subtitleColumns: ["Text", "Count"] })`);
     const written = await run(`(async () => {
@@ -240,6 +251,21 @@ describe("a list", () => {
     }
     await page.setViewportSize({ width: 740, height: 360 });
     expect((await seen())[0]).toBe(name);
+  });
+
+  test("is where it was when its page has been elsewhere", async () => {
+    await run(`(() => {
+      show(makeNotes(99));
+      boxes = [0, 1].map(() => Quovane.create("Quovane.Container", { height: "50%", layout: "card" }));
+      document.body.replaceChildren(...boxes.map((box) => box.element.dom));
+      boxes[0].add(list);
+    })()`);
+    await run("frames().then(() => void list.getScrollable().scrollTo(0, 2000))");
+    for (const move of ["boxes[1].add(list)", "boxes[1].remove(list, false)", "boxes[0].add(list)"]) {
+      await run(`void ${move}`);
+      await run("frames()");
+      if (await run("list.isPainted()")) expect(await run("list.innerElement.dom.scrollTop")).toBe(2000);
+    }
   });
 
   test("without scrolling of its own is as high as its rows", async () => {

@@ -1,6 +1,6 @@
 import { isLocalUrl } from "#core/addresses/serverAddress";
 import { isValidGuid } from "#core/values/guid";
-import type { Content, Part } from "#screen/lists/content";
+import { type Content, type Part, RowContent } from "#screen/lists/content";
 import { icon } from "#screen/look/icons";
 import { isEmpty } from "#toolkit/objects";
 import { decodeHtml } from "#toolkit/text/html";
@@ -122,7 +122,7 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
     const image = this.getImage(data);
     const header = [image, this.getPrimary(data), this.getSubtitle(data), ...this.getSecondary(data)];
     const cls = image ? `x-list-item-inner-tpl x-iconed x-iconed-${this.iconPosition}` : "x-list-item-inner-tpl";
-    return [{ cls, parts: [{ cls: "qv-list-item-header", parts: header }, this.getGroup(data)] }];
+    return RowContent.of({ cls, parts: [{ cls: "qv-list-item-header", parts: header }, this.getGroup(data)] });
   },
 };
 

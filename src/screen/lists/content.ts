@@ -14,6 +14,15 @@ export interface Part {
 /** Parts of which some may be missing. */
 export type Content = readonly (Part | null)[];
 
+/** Content that stands for its markup wherever a text is wanted, as scripts join it with markup of their own. */
+export class RowContent extends Array<Part | null> {
+  override toString(): string {
+    const host = document.createElement("div");
+    new WrittenContent(host).write(this);
+    return host.innerHTML;
+  }
+}
+
 /** Content that is written again and again: elements stay, and only what differs from before is touched. */
 export class WrittenContent {
   /** The parts in their order. Those beyond the number shown wait outside the page until they are needed again. */

@@ -148,8 +148,11 @@ export class Component extends options(ComponentLook, {
     const animation = this.isPainted() ? chooseAnimation(args[0], this.hideAnimation, true) : null;
     this.isLeaving = animation !== null;
     if (!animation) return this.setConfig({ hidden: true });
+    // A second tap on what is leaving isn't meant any more.
+    this.element.dom.inert = true;
     this.animate(animation, () => {
       this.isLeaving = false;
+      this.element.dom.inert = false;
       this.setConfig({ hidden: true });
     });
     return this;

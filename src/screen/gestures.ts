@@ -121,14 +121,14 @@ function distance(a: Place, b: Place): number {
 
 function onPointerDown(event: PointerEvent): void {
   if (!event.isPrimary || event.button !== 0 || !(event.target instanceof Element)) return;
-  if (touch) end(true);
-  const { pageX, pageY, target } = event;
+  if (touch) end(event, true);
+  const { pageX, pageY, target, timeStamp: time } = event;
   const start = { pageX, pageY };
   const begun: Touch = {
     pointer: event.pointerId,
     target,
     start,
-    time: environment.now(),
+    time,
     last: start,
     hasMoved: false,
     isDragged: false,
@@ -164,55 +164,74 @@ export function claimTouch(): void {
   environment.clearTimeout(touch.longPress);
 }
 
-function onPointerUp({ pointerId, pageX, pageY }: PointerEvent): void {
-  if (touch?.pointer !== pointerId) return;
-  touch.last = { pageX, pageY };
-  end(false);
+function onPointerUp(event: PointerEvent): void {
+  if (touch?.pointer !== event.pointerId) return;
+  touch.last = { pageX: event.pageX, pageY: event.pageY };
+  end(event, false);
 }
 
-function onPointerCancel({ pointerId }: PointerEvent): void {
-  if (touch?.pointer === pointerId) end(true);
+function onPointerCancel(event: PointerEvent): void {
+  if (touch?.pointer === event.pointerId) end(event, true);
 }
 
-function end(isCancelled: boolean): void {
+/** What took place when is told by the events: a busy page hears of them late. */
+function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   const ended = touch as Touch;
   const { target, start, last, isClaimed } = ended;
   touch = null;
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
+  const isStray = isStrayTap(last, time);
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);
-  if (!isCancelled && !isClaimed) {
-    if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(ended);
-    else isStopped = tap(target, last) || isStopped;
+  if (!isCancelled && !isClaimed && !isStray) {
+    if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(ended, time);
+    else isStopped = tap(target, last, time) || isStopped;
   }
   const isGone = !target.isConnected || !target.checkVisibility() || target.closest("[inert]") !== null;
-  lastEnd = { time: environment.now(), isSwallowed: isClaimed || isGone || (isStopped && !keepsOwnBehaviour(target)) };
+  const isUnwanted = isClaimed || isStray || isGone;
+  lastEnd = { time, isSwallowed: isUnwanted || (isStopped && !keepsOwnBehaviour(target)) };
+}
+
+function isSecondTap(place: Place, time: number): boolean {
+  return lastTap !== null && time - lastTap.time <= gestureRules.doubleTap && distance(lastTap, place) < 40;
+}
+
+/**
+ * A double tap is one wish: when its first tap opened or closed something modal, its second one isn't meant for what lies
+ * under the finger since.
+ */
+function isStrayTap(place: Place, time: number): boolean {
+  return isSecondTap(place, time) && lastTap?.target.closest("[inert], [role=dialog][hidden]") !== null;
 }
 
 /** Answers whether a listener stopped it. */
-function tap(target: Element, place: Place): boolean {
-  const time = environment.now();
+function tap(target: Element, place: Place, time: number): boolean {
   const before = lastTap;
+  const isDouble = isSecondTap(place, time);
   lastTap = { ...place, time, target };
   const isStopped = raise("tap", target, place).defaultPrevented;
-  const isDouble = before && time - before.time <= gestureRules.doubleTap && distance(before, place) < 40;
-  environment.clearTimeout(singleTap);
+  const waiting = singleTap;
+  environment.clearTimeout(waiting);
+  singleTap = null;
   if (isDouble) {
     lastTap = null;
     raise("doubletap", target, place);
   } else {
-    if (before && time - before.time <= gestureRules.doubleTap) raise("singletap", before.target, before);
-    singleTap = environment.setTimeout(() => raise("singletap", target, place), gestureRules.doubleTap);
+    if (before && waiting !== null) raise("singletap", before.target, before);
+    singleTap = environment.setTimeout(() => {
+      singleTap = null;
+      raise("singletap", target, place);
+    }, gestureRules.doubleTap);
   }
   return isStopped;
 }
 
-function swipe({ target, start, last, time }: Touch): void {
+function swipe({ target, start, last, time }: Touch, now: number): void {
   const x = last.pageX - start.pageX;
   const y = last.pageY - start.pageY;
   const [way, other] = [Math.abs(x), Math.abs(y)].sort((a, b) => b - a) as [number, number];
-  if (way < gestureRules.swipeDistance || other > way / 2 || environment.now() - time > gestureRules.swipeTime) return;
+  if (way < gestureRules.swipeDistance || other > way / 2 || now - time > gestureRules.swipeTime) return;
   const direction = Math.abs(x) > Math.abs(y) ? (x < 0 ? "left" : "right") : y < 0 ? "up" : "down";
   raise("swipe", target, { ...last, start, direction });
 }
@@ -224,7 +243,7 @@ function onTouchEnd(event: TouchEvent): void {
 
 /** Keys and screen readers press a control without touching it: that is a tap too. */
 function onClick(event: MouseEvent): void {
-  const isOfTouch = environment.now() - lastEnd.time < gestureRules.doubleTap;
+  const isOfTouch = event.timeStamp - lastEnd.time < gestureRules.doubleTap;
   if (isOfTouch && lastEnd.isSwallowed) {
     event.preventDefault();
     event.stopPropagation();

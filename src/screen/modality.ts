@@ -1,11 +1,16 @@
-/** How many modal components lie over an element. */
-const covers = new Map<Element, number>();
+/** The modal components that lie over an element. */
+const covers = new Map<Element, Set<Element>>();
 
-function change(element: Element, by: number): void {
-  const count = (covers.get(element) ?? 0) + by;
-  if (count > 0) covers.set(element, count);
-  else covers.delete(element);
-  element.toggleAttribute("inert", count > 0);
+function cover(element: Element, dialog: Element): void {
+  covers.set(element, (covers.get(element) ?? new Set()).add(dialog));
+  element.toggleAttribute("inert", true);
+}
+
+function uncover(element: Element, dialog: Element): void {
+  const dialogs = covers.get(element);
+  if (!dialogs?.delete(dialog) || dialogs.size > 0) return;
+  covers.delete(element);
+  element.toggleAttribute("inert", false);
 }
 
 /**
@@ -24,12 +29,15 @@ export function makeModal(dialog: HTMLElement): () => void {
     covered.push(...[...at.parentElement.children].filter((other) => other !== at && !other.matches(beside)));
   }
   const before = document.activeElement;
-  for (const element of covered) change(element, 1);
+  // What is shown now lies over those that covered it.
+  covers.delete(dialog);
+  dialog.toggleAttribute("inert", false);
+  for (const element of covered) cover(element, dialog);
   dialog.tabIndex = -1;
   dialog.focus({ preventScroll: true });
   return () => {
     const hadFocus = dialog.contains(document.activeElement) || document.activeElement === document.body;
-    for (const element of covered) change(element, -1);
+    for (const element of covered) uncover(element, dialog);
     if (hadFocus && before instanceof HTMLElement && before !== document.body) before.focus({ preventScroll: true });
   };
 }

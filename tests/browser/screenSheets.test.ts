@@ -138,6 +138,43 @@ describe("pickers", () => {
     await expect.poll(steps).toEqual([name, 1, 0, 0]);
   });
 
+  test("a double tap opens a picker, and chooses in it, once", async () => {
+    const tapTwice = async (x: number, y: number) => {
+      await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
+      await page.waitForTimeout(400);
+    };
+    const shown = page.locator("[role=dialog]:not([hidden])");
+    const opener = (await button("List picker").boundingBox())!;
+    await tapTwice(opener.x + 20, opener.y + 20);
+    expect(await shown.count()).toBe(1);
+    await page.evaluate(() => {
+      const { viewport, steps } = globalThis as Script;
+      const picker = viewport.getItems().find((item: Script) => item.element.hasCls("x-select-picker"));
+      picker.on("itemtap", (_list: Script, index: number) => void steps.push(index));
+    });
+    const row = (await page.locator(".x-select-picker .x-list-item").nth(2).boundingBox())!;
+    await tapTwice(row.x + row.width - 20, row.y + 20);
+    expect([await steps(), await shown.count()]).toEqual([[2], 0]);
+  });
+
+  test("a picker shown again over the one that it opened can be used", async () => {
+    await page.evaluate(async () => {
+      const { Quovane, steps } = globalThis as Script;
+      const make = (title: string, config: object) =>
+        new Quovane.Picker({ title, component: { text: title }, ...config });
+      const filters = make("Filters", { popup: { ignoreBack: false } });
+      const picker = make("Value", { toolbar: { clearButton: { markerValue: "again" } } });
+      picker.on("clear", () => void steps.push("clear"));
+      picker.show();
+      await new Promise((done) => picker.on("show", done, null, { single: true }));
+      filters.show();
+      await new Promise((done) => filters.on("show", done));
+      picker.show();
+    });
+    await button("again").tap();
+    await expect.poll(steps).toEqual(["clear"]);
+  });
+
   test("a full-screen picker shows the choose button of its toolbar in the footer", async () => {
     await button("Full-screen picker").tap();
     const footer = page.locator(".qv-footer-container-green");

@@ -1,5 +1,6 @@
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
 import { Evented } from "#toolkit/events";
 import { within } from "#toolkit/numbers";
 import { prefersStillness } from "./animations";
@@ -48,6 +49,8 @@ export class Scroller extends options(Evented, {
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
     this.element.on("dragstart", this.onDragStart, this);
+    this.element.on("painted", this.takePlace, this);
+    this.element.on("placed", () => environment.requestFrame(() => this.takePlace()));
   }
 
   updateDirection(direction: ScrollDirection, old?: ScrollDirection): void {
@@ -89,6 +92,14 @@ export class Scroller extends options(Evented, {
     const { scrollLeft, scrollTop } = this.element.dom;
     const { x, y } = this.glide?.beyond ?? { x: 0, y: 0 };
     this.moveTo({ x: scrollLeft + x, y: scrollTop + y });
+  }
+
+  /** The browser forgets where content stood that was out of the document. */
+  private takePlace(): void {
+    if (this.isDestroyed) return;
+    const { x: left, y: top } = this.position;
+    const { dom } = this.element;
+    if (dom.scrollLeft !== left || dom.scrollTop !== top) dom.scrollTo({ left, top, behavior: "instant" });
   }
 
   private moveTo(position: ScrollPosition): void {

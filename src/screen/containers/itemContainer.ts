@@ -84,9 +84,18 @@ export class ItemContainer
     item.parent = this;
     this.itemList.splice(index, 0, item);
     this.placeItem(item);
+    this.tellPlaced(item.element.dom);
     if (present >= 0) return;
     this.onItemAdd(item, index);
     this.fire("add", this, item, index);
+  }
+
+  /** Scrolled content that is moved within the document has to find back to where it stood. */
+  private tellPlaced(dom: HTMLElement): void {
+    if (!dom.isConnected) return;
+    for (const content of [dom, ...dom.querySelectorAll(".x-scroll-container")]) {
+      content.dispatchEvent(new Event("placed"));
+    }
   }
 
   /** Puts an item's element where its options want it. */

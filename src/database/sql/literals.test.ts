@@ -15,6 +15,7 @@ test.each([
   ["an empty number", "", number, "NULL"],
   ["a number as text", "12.50", decimal, 12.5],
   ["an amount of 16 digits", 12345678901234.56, decimal, "'12345678901234.56'"],
+  ["an amount beyond the engine's integers", 12345678901234567000, decimal, "'12345678901234567000'"],
   ["a text for a number", "1; DROP TABLE x", number, "NULL"],
   ["a number beyond all", "Infinity", number, "NULL"],
   ["a record", record, lookup, "'ab'"],

@@ -84,10 +84,10 @@ class ValueToSqlValueConverter extends Base {
     return Number.isFinite(number) ? number : this.nullValue;
   }
 
-  /** Decimals are stored as texts, and the engine makes texts of 15 digits: a longer fraction has to be one already. */
+  /** Decimals are stored as texts, and the engine makes texts of 15 digits: a longer number has to be one already. */
   private encodeDecimal(value: unknown): string | number {
     const number = this.encodeNumber(value);
-    if (typeof number !== "number" || Number.isInteger(number)) return number;
+    if (typeof number !== "number" || Number.isSafeInteger(number)) return number;
     const text = String(number);
     return text.length > 15 ? `'${text}'` : number;
   }

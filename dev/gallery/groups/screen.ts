@@ -19,6 +19,7 @@ const lorem = ["Call back", "Send the offer", "Plan a visit", "Write a note", "S
 const choices = () => ({
   xtype: "container",
   cls: "gallery-choices",
+  scrollable: true,
   items: lorem.map((text) => ({ xtype: "button", text, cls: "gallery-choice" })),
 });
 

@@ -44,14 +44,13 @@ export class MetadataDifferencePackage extends Base implements Difference {
     return { newModelsMetadata, newColumnsMetadata };
   }
 
-  /** A name that differs only in case is the same column to the database. */
+  /**
+   * Tables know their columns by the stored names, whatever their case. A column that became a lookup, or is none any more,
+   * is stored under another name.
+   */
   static getNewColumns(older: ModelMetadata, newer: ModelMetadata): ModelColumnMetadata[] {
-    const known = new Set<string>();
-    for (const { name, type } of older.columns) {
-      known.add(name.toLowerCase()).add(encodeColumnName(name, type).toLowerCase());
-    }
-    return newer.columns.filter(
-      ({ name, type }) => !known.has(name.toLowerCase()) && !known.has(encodeColumnName(name, type).toLowerCase()),
-    );
+    const storedName = ({ name, type }: ModelColumnMetadata) => encodeColumnName(name, type).toLowerCase();
+    const known = new Set(older.columns.map(storedName));
+    return newer.columns.filter((column) => !known.has(storedName(column)));
   }
 }

@@ -83,7 +83,7 @@ test("a next revision adds what is new, drops nothing, and makes the triggers an
     contact,
     model("Activity", [owner]),
     model("Gone", ["Name"]),
-    model("Note", [{ ...owner }]),
+    model("Note", [{ ...owner }, "Kind"]),
     model("Call", [], { isVirtual: true }),
   );
   const newer = revision(
@@ -91,7 +91,11 @@ test("a next revision adds what is new, drops nothing, and makes the triggers an
     model("Contact", ["NAME", { name: "RecordInactive", type: "bool" }, { name: "Account", type: "lookup" }]),
     model("Call", []),
     model("Activity", [{ ...owner, cascade: false }]),
-    model("Note", [{ ...owner, referenceSchemaName: "Call" }]),
+    // A column that became a lookup is stored under another name.
+    model("Note", [
+      { ...owner, referenceSchemaName: "Call" },
+      { name: "Kind", type: "lookup" },
+    ]),
   );
   const sqls = metadataToSqlGenerator.generate(older, newer);
   expect(sqls.slice(0, -1)).toEqual([
@@ -100,6 +104,7 @@ test("a next revision adds what is new, drops nothing, and makes the triggers an
     "ALTER TABLE [Contact] ADD COLUMN [RecordInactive] BOOLEAN",
     "UPDATE [Contact] SET [RecordInactive] = 0",
     "ALTER TABLE [Contact] ADD COLUMN [AccountId] TEXT",
+    "ALTER TABLE [Note] ADD COLUMN [KindId] TEXT",
     "DROP TRIGGER IF EXISTS [ContactOnCascadeDeleteTrigger]",
     "DROP TRIGGER IF EXISTS [CallOnCascadeDeleteTrigger]",
   ]);

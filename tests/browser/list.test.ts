@@ -253,6 +253,32 @@ describe("a list", () => {
     expect((await seen())[0]).toBe(name);
   });
 
+  test("shows the records there are, whatever happened while it was hidden or before it heard", async () => {
+    await run(`show(makeNotes(300)); list.getScrollable().scrollTo(0, 9000); frames()`);
+    await run("document.body.hidden = true; frames()");
+    await run("store.insert(0, makeNotes(350).slice(300)); frames()");
+    await run("document.body.hidden = false; frames()");
+    expect(await run("document.elementFromPoint(9, 9).closest('.x-list-item') !== null")).toBe(true);
+    await run(`(() => {
+      show(makeNotes(2));
+      store.on("addrecords", (_store, added) => store.remove(added), null, { order: "before" });
+      store.insert(0, { Name: "Refused" });
+    })()`);
+    await run("frames()");
+    expect(await run("[row(0), row(1)].map((row) => [row.innerText, row.getBoundingClientRect().top > 0])")).toEqual([
+      ["Note 1", false],
+      ["Note 2", true],
+    ]);
+  });
+
+  test("names a group where it begins, also when a record went to another", async () => {
+    await run(`show(makeNotes(3, { Text: "a" })); store.setGrouper({ property: "Text" }); list.setGrouped(true)`);
+    const captions = () => page.locator(".x-list-group-caption:visible").allTextContents();
+    expect(await captions()).toEqual(["a"]);
+    await run(`store.getAt(0).set("Text", "b")`);
+    expect(await captions()).toEqual(["b", "a"]);
+  });
+
   test("is where it was when its page has been elsewhere", async () => {
     await run(`(() => {
       show(makeNotes(99));
@@ -320,6 +346,8 @@ describe("a list", () => {
       await expect.poll(() => scrollTo(99999).then(() => run(count))).toBe(84);
       await run("frames()");
       expect([await run(read), await page.getByText("Show more records...").count()]).toEqual(["1,2,3,4", 0]);
+      const whileReadAnew = "store.loadPage(1); list.listPaging.loadNextPage()";
+      expect(await run(`${whileReadAnew}; ${read}`)).toBe("1,2,3,4,1");
     });
 
     test("asks again for a page that failed only when the user does, and doesn't wait for one given up", async () => {

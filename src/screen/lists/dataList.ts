@@ -125,9 +125,11 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     this.refresh();
   }
 
-  onStoreUpdate(_store: Store, record: RecordModel): void {
+  onStoreUpdate(store: Store, record: RecordModel): void {
     const row = this.rowShowing(record);
     if (row) this.updateListItem(row, this.rows.indexOf(row));
+    // The row below may begin a group now, or do so no longer.
+    if (this.grouped) this.refreshItem(store.indexOf(record) + 1);
   }
 
   /** Other records were read: they are seen from the first on. */

@@ -56,6 +56,8 @@ export class RowContainer extends options(Container, {
       this.viewHeight = height;
       this.showRows();
     });
+    // What is hidden doesn't scroll along when its rows change.
+    this.innerElement.on("painted", this.showRows, this);
     ScreenElement.of(this.headElement).on("resize", (_element: unknown, _width: number, height: number) => {
       this.headHeight = height;
       this.showRows();
@@ -108,12 +110,19 @@ export class RowContainer extends options(Container, {
 
   /** Rows were put in, which now have these places, in ascending order. */
   protected insertRows(places: readonly number[]): void {
-    if (this.isReady) this.rows.insert(places);
+    if (this.isOnlyChange(places.length)) this.rows.insert(places);
+    else this.refresh();
   }
 
   /** Rows were taken out, which had these places, in ascending order. */
   protected removeRows(places: readonly number[]): void {
-    if (this.isReady) this.rows.remove(places);
+    if (this.isOnlyChange(-places.length)) this.rows.remove(places);
+    else this.refresh();
+  }
+
+  /** Who heard of a change first may have made another one at once. */
+  private isOnlyChange(difference: number): boolean {
+    return this.isReady && this.rows.count + difference === this.getRowCount();
   }
 
   // Scrolling

@@ -87,6 +87,10 @@ export class RowWindow<R extends WindowRow> {
     this.show();
   }
 
+  get count(): number {
+    return this.heights.count;
+  }
+
   rowAt(index: number): R | undefined {
     return this.byIndex.get(index)?.row;
   }

@@ -19,9 +19,10 @@ export const blurOnTouchElsewhere = {
     else if (!target.closest("[contenteditable]")) environment.setTimeout(() => this.blur(focused, target), 100);
   },
 
-  /** Another input that was touched takes the focus and the keyboard by itself. */
+  /** Another text that was touched takes the focus and the keyboard by itself. */
   blur(focused: HTMLElement, target: Element): void {
-    if (target.matches("input, textarea") || document.activeElement !== focused) return;
+    if (target.matches("input:not([type=checkbox], [type=radio]), textarea") || document.activeElement !== focused)
+      return;
     if (this.closesKeyboard) keyboard.close();
     focused.blur();
   },

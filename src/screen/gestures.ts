@@ -43,6 +43,7 @@ interface GestureDetail extends Place {
   readonly start?: Place;
   readonly direction?: Direction;
   readonly isCancelled?: boolean;
+  readonly beginning?: Gesture | undefined;
 }
 
 /** A gesture on its way from the touched element up through the document. */
@@ -56,11 +57,13 @@ export class Gesture extends Event {
   readonly direction: Direction | undefined;
   /** Of a touch end: the browser took the touch over, to scroll. */
   readonly isCancelled: boolean;
+  /** Of a tap: the touch start that it began with. Keys press without one. */
+  readonly beginning: Gesture | undefined;
   isStopped = false;
 
   constructor(
     readonly gesture: GestureName,
-    { pageX, pageY, start, direction, isCancelled = false }: GestureDetail,
+    { pageX, pageY, start, direction, isCancelled = false, beginning }: GestureDetail,
   ) {
     super(domEventName(gesture), { bubbles: true, cancelable: true, composed: true });
     this.pageX = pageX;
@@ -69,6 +72,7 @@ export class Gesture extends Event {
     this.deltaY = pageY - (start?.pageY ?? pageY);
     this.direction = direction;
     this.isCancelled = isCancelled;
+    this.beginning = beginning;
   }
 
   /** No further elements, and nothing that the browser would do by itself. */
@@ -94,10 +98,11 @@ interface Touch {
   isDragged: boolean;
   isClaimed: boolean;
   longPress: unknown;
+  beginning?: Gesture;
 }
 
 let touch: Touch | null = null;
-let lastTap: (Place & { time: number; target: Element }) | null = null;
+let lastTap: (GestureDetail & { time: number; target: Element }) | null = null;
 let singleTap: unknown = null;
 /** When the last touch ended, and whether what the browser makes of it is unwanted. */
 let lastEnd = { time: 0, isSwallowed: false };
@@ -136,7 +141,8 @@ function onPointerDown(event: PointerEvent): void {
     longPress: environment.setTimeout(() => raise("longpress", target, begun.last), gestureRules.longPress),
   };
   touch = begun;
-  if (raise("touchstart", target, start).defaultPrevented && !keepsOwnBehaviour(target)) event.preventDefault();
+  begun.beginning = raise("touchstart", target, start);
+  if (begun.beginning.defaultPrevented && !keepsOwnBehaviour(target)) event.preventDefault();
 }
 
 function onPointerMove({ pointerId, pageX, pageY }: PointerEvent): void {
@@ -182,15 +188,31 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
   const isStray = isStrayTap(last, time);
+  const slipped = findSlipped(target, start);
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);
   if (!isCancelled && !isClaimed && !isStray) {
     if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(ended, time);
-    else isStopped = tap(target, last, time) || isStopped;
+    else isStopped = tap(target, { ...last, beginning: ended.beginning }, time) || isStopped;
   }
   const isGone = !target.isConnected || !target.checkVisibility() || target.closest("[inert]") !== null;
   const isUnwanted = isClaimed || isStray || isGone;
   lastEnd = { time, isSwallowed: isUnwanted || (isStopped && !keepsOwnBehaviour(target)) };
+  if (!slipped || isCancelled || ended.hasMoved || lastEnd.isSwallowed) return;
+  slipped.focus();
+  slipped.click();
+  lastEnd.isSwallowed = true;
+}
+
+/**
+ * A field that loses the focus as another control is touched may bring or take a message above that one. Answers the
+ * control if it moved away from under the finger: the browser would press what lies there since.
+ */
+function findSlipped(target: Element, { pageX, pageY }: Place): HTMLElement | null {
+  const control = target.closest<HTMLElement>(ownBehaviour);
+  if (!control) return null;
+  const under = document.elementFromPoint(pageX - window.scrollX, pageY - window.scrollY);
+  return control.contains(under) ? null : control;
 }
 
 function isSecondTap(place: Place, time: number): boolean {
@@ -206,7 +228,7 @@ function isStrayTap(place: Place, time: number): boolean {
 }
 
 /** Answers whether a listener stopped it. */
-function tap(target: Element, place: Place, time: number): boolean {
+function tap(target: Element, place: GestureDetail, time: number): boolean {
   const before = lastTap;
   const isDouble = isSecondTap(place, time);
   lastTap = { ...place, time, target };

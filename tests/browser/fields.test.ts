@@ -177,6 +177,16 @@ describe("a number field", () => {
 });
 
 describe("choices", () => {
+  test("what is touched is pressed, though a message of the field that is left moves it away", async () => {
+    const input = await show("Quovane.controls.FloatField", { value: 7 });
+    await run("void (check = Quovane.create('Quovane.CheckBox', { id: 'check', label: 'Copy' }))");
+    await run("void field.element.dom.after(check.element.dom)");
+    await input.fill("1");
+    for (const key of ["Backspace", "-", "-"]) await page.keyboard.press(key);
+    await page.locator("#check input").tap();
+    expect(await run("[field.getIsValid(), check.getValue()]")).toEqual([false, true]);
+  });
+
   test("a check box is what it is set to, as a yes or no", async () => {
     const input = await show("Quovane.CheckBox", { label: "Copy", value: 1 });
     expect([await input.isChecked(), await run("changes")]).toEqual([true, []]);

@@ -56,13 +56,13 @@ export class Application extends options(Evented, {
   }
 
   /** Makes the controller of that class, unless there is one: then nothing happens. */
-  addController(classPath: string, config: ControllerConfig = {}): void {
+  addController(classPath: string, config?: ControllerConfig | null): void {
     const path = this.getFullName(classPath);
     if (this.instances.has(path)) return;
-    const controller = this.makeController(path, config.options);
+    const controller = this.makeController(path, config?.options);
     this.controllers.push(path);
     controller.init(this);
-    run(config.callback, config.scope, [config]);
+    run(config?.callback, config?.scope, [config]);
   }
 
   removeController(classPath: string): void {

@@ -96,9 +96,9 @@ describe("components", () => {
       view.fire("save");
       application.removeController("Notes");
       view.fire("save");
-      application.addController("Notes", { callback: () => log("again") });
+      application.addController("Notes", null);
     });
-    expect(steps).toEqual(["init", "launch", "Notes", true, "save", "init", "again"]);
+    expect(steps).toEqual(["init", "launch", "Notes", true, "save", "init"]);
   });
 
   test("scripts replace any operation, also of an object that is there already", async () => {

@@ -74,11 +74,12 @@ test("the lines of a mask's message are text, and nobody types beneath it", asyn
     Quovane.Viewport.element.dom.append(input);
     input.focus();
     Quovane.Viewport.setMasked(mask);
-    return mask.messageElement.innerHTML;
+    return [mask.messageElement.innerHTML, new Quovane.LoadMask({ message: undefined }).message];
   });
   await page.keyboard.type("late");
-  expect([seen, await page.locator("input:focus").inputValue()]).toEqual([
+  expect([...seen, await page.locator("input:focus").inputValue()]).toEqual([
     "Contacts<br>Ann &lt;b&gt;Lee&lt;/b&gt;",
+    "Loading...",
     "",
   ]);
   const room = await page.evaluate(() => {

@@ -34,8 +34,8 @@ export class LoadMask extends options(Mask, {
   }
 
   override initConfig(config: Record<string, unknown>): void {
-    const message = "message" in config ? {} : { message: text("Sys.DefaultMask.LoadingText") };
-    super.initConfig({ zIndex: Number(constants.MaxZIndex), ...config, ...message });
+    const { message = text("Sys.DefaultMask.LoadingText") } = config;
+    super.initConfig({ zIndex: Number(constants.MaxZIndex), ...config, message });
   }
 
   /** Lines are parted by "<br>"; everything else is text, since names of records stand in it. */

@@ -85,7 +85,9 @@ export class List extends options(RowDataList, {
       useImageFileSystemCache: this.useImageFileSystemCache(),
       useIcons: this.useIcons,
       iconPosition: this.iconPosition,
-      shorten: this.shouldTruncateSymbols ? shorten : (value) => value,
+      shorten: this.shouldTruncateSymbols
+        ? (value) => shorten(value, this.self as unknown as Limits)
+        : (value) => value,
     };
   }
 
@@ -203,9 +205,10 @@ export class List extends options(RowDataList, {
   }
 }
 
+type Limits = Pick<typeof List, "MaxDisplaySymbols" | "MaxDisplayLines">;
+
 /** The first lines of a long text, and three dots for the others. */
-function shorten(value: unknown): unknown {
-  const { MaxDisplaySymbols, MaxDisplayLines } = List;
+function shorten(value: unknown, { MaxDisplaySymbols, MaxDisplayLines }: Limits): unknown {
   const given = String(value);
   const short = truncate(given, MaxDisplaySymbols, { linesLimit: MaxDisplayLines, truncateEmptyLines: true });
   // What is cut within a character reference, such as "&amp;", would be read as its first letters.

@@ -17,9 +17,9 @@ export function alignedPlace(
   size: { width: number; height: number },
   target: Box,
   room: Box,
-  alignment = "tc-bc",
+  alignment?: string | null,
 ): { left: number; top: number } {
-  const [own, other] = alignment.split("-").map(fractions) as [[number, number], [number, number]];
+  const [own, other] = (alignment ?? "tc-bc").split("-").map(fractions) as [[number, number], [number, number]];
   const left = target.left + target.width * other[0] - size.width * own[0];
   const top = target.top + target.height * other[1] - size.height * own[1];
   return {

@@ -171,7 +171,7 @@ export class Component extends options(ComponentLook, {
   }
 
   /** Shows it beside another component or element: "tc-bc" puts its top centre at the target's bottom centre. */
-  showBy(target: Component | ScreenElement, alignment = "tc-bc"): this {
+  showBy(target: Component | ScreenElement, alignment?: string | null): this {
     const viewport = find<{ add(item: Component): void }>("Quovane.Viewport");
     this.floats = true;
     if (!this.parent) viewport?.add(this);
@@ -180,7 +180,7 @@ export class Component extends options(ComponentLook, {
     return this;
   }
 
-  alignTo(target: Component | ScreenElement, alignment?: string): void {
+  alignTo(target: Component | ScreenElement, alignment?: string | null): void {
     const { dom } = this.element;
     dom.classList.add("x-floating");
     const room = (dom.offsetParent ?? document.documentElement).getBoundingClientRect();

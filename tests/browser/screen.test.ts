@@ -59,7 +59,7 @@ describe("components", () => {
       const field = page.add({ xtype: "component", docked: "bottom", width: 200, height: 50 });
       field.setDocked("top");
       const list = new Quovane.Component({ hidden: true, width: 100, height: 80 });
-      list.showBy(field, "tc-bc");
+      list.showBy(field, null);
       const [below, above] = [list, field].map(({ element }) => element.dom.getBoundingClientRect());
       log([below.top - above.bottom, below.left - above.left, above.bottom < 200, viewport.activeItem === page]);
     });

@@ -30,7 +30,8 @@ test("a page's bar centres its title, goes back unless somebody objects, and ope
   await page.evaluate(() => (globalThis as Script).bar.addButton({ text: "Edit" }));
   expect(await middle()).toBe(180);
   const overlap = await page.evaluate(() => {
-    const { bar } = globalThis as Script;
+    const { bar, Quovane } = globalThis as Script;
+    new Quovane.TitleBar({ toolItems: null });
     bar.setTitle("Northwind Traders, Bristol and Manchester");
     const edge = (element: Element, side: "left" | "right") => element.getBoundingClientRect()[side];
     return edge(bar.title.element.dom, "right") - edge(bar.getRightContainer().element.dom, "left");

@@ -75,9 +75,9 @@ export class TitleBar extends options(Toolbar, {
     return this.groups[side] as Container;
   }
 
-  applyToolItems(items: readonly Item[], old?: Component[]): Component[] {
+  applyToolItems(items: readonly Item[] | null | undefined, old?: Component[]): Component[] {
     for (const item of old ?? []) item.destroy();
-    return items.map((item) => this.placeToolItem(item));
+    return (items ?? []).map((item) => this.placeToolItem(item));
   }
 
   private placeToolItem(given: Item, index?: number): Component {

@@ -45,9 +45,9 @@ export class RowWindow<R extends WindowRow> {
     private readonly onShift: (distance: number) => void,
   ) {}
 
-  /** Takes another number of rows, which are all filled again. */
+  /** Fills all rows again. As long as there are as many, most are as high as before. */
   reset(count: number): void {
-    this.heights.reset(count);
+    if (count !== this.count) this.heights.reset(count);
     this.releaseFrom(0);
     this.show();
   }

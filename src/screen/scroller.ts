@@ -35,6 +35,8 @@ export class Scroller extends options(Evented, {
   dragStartPosition: ScrollPosition = { x: 0, y: 0 };
   private isAnimated = false;
   private isScrolling = false;
+  /** Its element was moved, and the content has yet to find back. */
+  private isAway = false;
   private glide: Glide | null = null;
 
   override construct(config: Record<string, unknown>): void {
@@ -50,7 +52,10 @@ export class Scroller extends options(Evented, {
     });
     this.element.on("dragstart", this.onDragStart, this);
     this.element.on("painted", this.takePlace, this);
-    this.element.on("placed", () => environment.requestFrame(() => this.takePlace()));
+    this.element.on("placed", () => {
+      this.isAway = true;
+      environment.requestFrame(() => this.takePlace());
+    });
   }
 
   updateDirection(direction: ScrollDirection, old?: ScrollDirection): void {
@@ -82,9 +87,12 @@ export class Scroller extends options(Evented, {
 
   /** Hears the browser's scrolling; positions that `scrollTo` announced itself are known already. */
   handleEvent({ type, target }: Event): void {
-    if (target !== this.element.dom) return;
-    if (type === "scroll") this.followContent();
-    else if (!this.glide?.isBusy) this.endScroll();
+    const { dom } = this.element;
+    if (target !== dom) return;
+    // The last scrolling may be told when the content is hidden or in another place.
+    if (type === "scroll") {
+      if (!this.isAway && dom.clientHeight > 0) this.followContent();
+    } else if (!this.glide?.isBusy) this.endScroll();
   }
 
   /** Takes over where the content stands now. */
@@ -97,6 +105,7 @@ export class Scroller extends options(Evented, {
   /** The browser forgets where content stood that was out of the document. */
   private takePlace(): void {
     if (this.isDestroyed) return;
+    this.isAway = false;
     const { x: left, y: top } = this.position;
     const { dom } = this.element;
     if (dom.scrollLeft !== left || dom.scrollTop !== top) dom.scrollTo({ left, top, behavior: "instant" });

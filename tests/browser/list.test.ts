@@ -117,15 +117,18 @@ describe("a row", () => {
     expect(await run(`row(0).querySelector(".x-icon").style.backgroundImage`)).toBe('url("note.svg")');
   });
 
-  test("may have its markup joined with that of a script", async () => {
-    await run(`Quovane.override("Quovane.List", {
+  test("is what the list's class makes of it", async () => {
+    await run(`void Quovane.define("Quovane.List", {
+      extend: "Quovane.List",
+      inheritedStatics: { MaxDisplayLines: 2 },
       getDefaultItemTpl() {
         const template = this.callBase();
         return (data) => '<div class="frame">' + template(data) + "</div>";
       },
     })`);
-    await run(`show(makeNotes(1, { Name: "<b>" }), { subtitleColumns: ["Count"] })`);
-    expect(await page.locator(".frame > .x-list-item-inner-tpl .x-list-title").textContent()).toBe("<b>");
+    const config = `{ primaryColumn: null, groupColumns: [{ name: "Text", isMultiline: true }] }`;
+    await run(`show(makeNotes(1, { Text: "<b>\\nb\\nc" }), ${config})`);
+    expect(await page.locator(".frame > .x-list-item-inner-tpl").textContent()).toBe("<b>\nb...");
   });
 
   test("keeps its elements, and only what changed is written", async () => {
@@ -195,6 +198,12 @@ describe("a list", () => {
     expect(await run("[events.length, list.getSelection().length]")).toEqual([8, 1]);
   });
 
+  test("takes a tap for the record that was touched, whatever lies under the finger since", async () => {
+    await run(`show(makeNotes(3)); void list.on("itemtouchstart", () => store.insert(0, [{ Name: "New" }]))`);
+    await page.getByText("Note 2").tap();
+    expect(await run("events.at(-1)")).toEqual(["itemtap", "Note 2"]);
+  });
+
   test("lets several records be chosen, and forgets those that leave", async () => {
     await run(`show(makeNotes(4), { mode: "MULTI", allowDeselect: true })`);
     for (const name of ["Note 1", "Note 3", "Note 4", "Note 3"]) await page.getByText(name).tap();
@@ -239,6 +248,7 @@ describe("a list", () => {
     for (const change of [
       "store.insert(0, [{ Name: 'First' }, { Name: 'Second' }])",
       "store.remove(store.getRange(3, 9))",
+      "store.add({ ...store.getAt(5).data })",
     ]) {
       await run(`void ${change}`);
       expect(await seen()).toEqual([name, top]);
@@ -286,7 +296,8 @@ describe("a list", () => {
       document.body.replaceChildren(...boxes.map((box) => box.element.dom));
       boxes[0].add(list);
     })()`);
-    await run("frames().then(() => void list.getScrollable().scrollTo(0, 2000))");
+    await run("frames()");
+    await run("void list.getScrollable().scrollTo(0, 2000)");
     for (const move of ["boxes[1].add(list)", "boxes[1].remove(list, false)", "boxes[0].add(list)"]) {
       await run(`void ${move}`);
       await run("frames()");

@@ -33,12 +33,15 @@ export class DataList extends options(mix(RowContainer, Selectable), {
   preventSelectionOnDisclose: true,
   store: option<Store | null, Store | string | null>(null),
 }) {
+  /** The record under the finger at each touch start: a tap is meant for it, whatever the row shows by then. */
+  private readonly touched = new WeakMap<Gesture, RecordModel>();
+
   override initialize(): void {
     const rows = ScreenElement.of(this.rowsElement);
     rows.on("tap", "onDisclosureTap", this, { delegate: "x-list-disclosure" });
     rows.on("tap", "onRowTap", this, { delegate: "x-list-item" });
     rows.on("singletap", this.raiseRowEvent("itemsingletap"), this, { delegate: "x-list-item" });
-    rows.on("touchstart", this.raiseRowEvent("itemtouchstart"), this, { delegate: "x-list-item" });
+    rows.on("touchstart", this.onRowTouch, this, { delegate: "x-list-item" });
     this.rowsElement.addEventListener("keydown", (event) => {
       const target = event.target as HTMLElement;
       if (event.key === "Enter" && target.classList.contains("x-list-item")) target.click();
@@ -143,21 +146,31 @@ export class DataList extends options(mix(RowContainer, Selectable), {
 
   // Taps and selection
 
-  private rowOf(element: Element): { row: ListRow; index: number; record: RecordModel } | null {
-    const row = this.getViewItems().find((row) => row.element.dom === element);
+  private rowOf(element: Element, { beginning }: Gesture): { row: ListRow; index: number; record: RecordModel } | null {
+    const touched = beginning && this.touched.get(beginning);
+    const row = touched
+      ? this.rowShowing(this.store?.getById(touched.getId()) ?? touched)
+      : this.getViewItems().find((row) => row.element.dom === element);
     const record = row?.getRecord();
     return row && record ? { row, index: this.rows.indexOf(row), record } : null;
   }
 
   private raiseRowEvent(name: string) {
     return (event: Gesture, element: Element) => {
-      const touched = this.rowOf(element);
+      const touched = this.rowOf(element, event);
       if (touched) this.fire(name, this, touched.index, touched.row, touched.record, event);
     };
   }
 
+  private onRowTouch(event: Gesture, element: Element): void {
+    const touched = this.rowOf(element, event);
+    if (!touched) return;
+    this.touched.set(event, touched.record);
+    this.fire("itemtouchstart", this, touched.index, touched.row, touched.record, event);
+  }
+
   onRowTap(event: Gesture, element: Element): void {
-    const touched = this.rowOf(element);
+    const touched = this.rowOf(element, event);
     if (touched) this.onItemTap(touched.row, touched.index, touched.record, event);
   }
 
@@ -169,7 +182,7 @@ export class DataList extends options(mix(RowContainer, Selectable), {
   }
 
   onDisclosureTap(event: Gesture, element: Element): void {
-    const touched = this.rowOf(element.closest(".x-list-item") as Element);
+    const touched = this.rowOf(element.closest(".x-list-item") as Element, event);
     if (!touched) return;
     const { row, index, record } = touched;
     if (!this.preventSelectionOnDisclose) this.selectByTap(record);

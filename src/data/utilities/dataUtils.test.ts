@@ -78,12 +78,12 @@ test("the proxy follows the model, the mode and the query", () => {
 test("server rows change what differs, add what is new and erase what is gone", () => {
   const records = [
     local({ Id: id("a"), Name: "same", Size: 1, Near: id("b"), Seen: new Date(Date.UTC(2025, 0, 2, 3)) }),
-    local({ Id: id("b"), Name: "old", Size: 1 }),
+    local({ Id: id("b"), Name: "old", Size: 1, Near: id("a") }),
     local({ Id: id("c"), Name: "gone" }),
   ];
   const rows = [
     { Id: id("a").toUpperCase(), Name: "same", Size: "1", Near: id("B"), Seen: "2025-01-02T03:00:00Z" },
-    { Id: id("b"), Name: "", Size: 2, Unknown: "here" },
+    { Id: id("b"), Name: "", Size: 2, Near: "", Unknown: "here" },
     { Id: id("d"), Name: null, Seen: "2025-01-02T03:00:00Z", ModifiedOn: "2025-01-02T03:00:00Z" },
   ];
   state.isOnline = true;
@@ -113,11 +113,12 @@ test("server rows change what differs, add what is new and erase what is gone", 
     },
   );
   expect(written).toEqual([
-    ["qvsql update", id("b"), ["Name", "Size"], false, true, 2],
+    ["qvsql update", id("b"), ["Name", "Size", "Near"], false, true, 3],
     ["qvsql create", id("d"), [], false, false, 5],
     ["qvsql destroy", id("c"), [], false, true, 0],
   ]);
-  const added = calls[1]?.operation.records[0];
+  const [changed, added] = calls.map(({ operation }) => operation.records[0]);
+  expect([changed?.get("Name"), changed?.get("Near")]).toEqual(["", null]);
   expect([added?.get("Name"), added?.get("Seen")]).toEqual([null, new Date(Date.UTC(2025, 0, 2, 3))]);
   for (const call of calls.slice(0, 2)) call.succeed();
   expect(outcome).toEqual([]);

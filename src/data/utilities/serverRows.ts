@@ -121,7 +121,9 @@ export class ServerRows extends Base {
     modifying.commit();
     for (const name of columns) {
       const value = rowValue(model, name, row[name]);
-      modifying.set(name, textOf(value) === "" ? "" : value);
+      // Filters find a lookup without a record by its having no value.
+      const empty = modelUtils.isLookupModelColumn(model, name) ? null : "";
+      modifying.set(name, textOf(value) === "" ? empty : value);
     }
     for (const name of columns) modifying.markModified(name);
     return { record: modifying, queryConfig: queryFor(config, columns), isCancelable: config.isCancelable };

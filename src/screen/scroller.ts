@@ -5,7 +5,7 @@ import { Evented } from "#toolkit/events";
 import { within } from "#toolkit/numbers";
 import { prefersStillness } from "./animations";
 import type { ScreenElement } from "./element";
-import type { Gesture } from "./gestures";
+import { claimTouch, type Gesture } from "./gestures";
 import { Glide } from "./glide";
 import type { MomentumSetting } from "./momentum";
 
@@ -14,6 +14,10 @@ export interface ScrollPosition {
   readonly x: number;
   readonly y: number;
 }
+
+/** Content that moved further than this at a time, in pixels, and not longer ago than this, in milliseconds, is flying. */
+const standstill = 2;
+const flyingTime = 100;
 
 /**
  * The scrolled content of a component, moved by the browser's own scrolling unless it has a momentum of its own. Raises
@@ -35,6 +39,7 @@ export class Scroller extends options(Evented, {
   dragStartPosition: ScrollPosition = { x: 0, y: 0 };
   private isAnimated = false;
   private isScrolling = false;
+  private lastMove = { time: 0, way: 0 };
   /** Its element was moved, and the content has yet to find back. */
   private isAway = false;
   private glide: Glide | null = null;
@@ -50,6 +55,7 @@ export class Scroller extends options(Evented, {
       for (const name of ["scroll", "scrollend"]) dom.removeEventListener(name, this);
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
+    this.element.on("touchstart", this.onTouchStart, this);
     this.element.on("dragstart", this.onDragStart, this);
     this.element.on("painted", this.takePlace, this);
     this.element.on("placed", () => {
@@ -86,13 +92,22 @@ export class Scroller extends options(Evented, {
   }
 
   /** Hears the browser's scrolling; positions that `scrollTo` announced itself are known already. */
-  handleEvent({ type, target }: Event): void {
+  handleEvent({ type, target, timeStamp: time }: Event): void {
     const { dom } = this.element;
     if (target !== dom) return;
     // The last scrolling may be told when the content is hidden or in another place.
     if (type === "scroll") {
-      if (!this.isAway && dom.clientHeight > 0) this.followContent();
+      if (this.isAway || dom.clientHeight === 0) return;
+      const { x, y } = this.position;
+      this.followContent();
+      this.lastMove = { time, way: Math.hypot(this.position.x - x, this.position.y - y) };
     } else if (!this.glide?.isBusy) this.endScroll();
+  }
+
+  /** A touch that stops flying content is no tap. */
+  onTouchStart({ timeStamp }: Gesture): void {
+    const { time, way } = this.lastMove;
+    if (way > standstill && timeStamp - time < flyingTime) claimTouch();
   }
 
   /** Takes over where the content stands now. */

@@ -204,6 +204,21 @@ describe("a list", () => {
     expect(await run("events.at(-1)")).toEqual(["itemtap", "Note 2"]);
   });
 
+  test("isn't tapped by the touch that stops it flying", async () => {
+    await run("show(makeNotes(99))");
+    await run("frames()");
+    const touchAfterScrolling = (distance: number) =>
+      run(`(async () => {
+        list.innerElement.dom.scrollBy(0, ${distance});
+        await new Promise(requestAnimationFrame);
+        for (const type of ["pointerdown", "pointerup"]) {
+          row(5).dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true }));
+        }
+        return events.splice(0).some(([name]) => name === "itemtap");
+      })()`);
+    expect([await touchAfterScrolling(40), await touchAfterScrolling(1)]).toEqual([false, true]);
+  });
+
   test("lets several records be chosen, and forgets those that leave", async () => {
     await run(`show(makeNotes(4), { mode: "MULTI", allowDeselect: true })`);
     for (const name of ["Note 1", "Note 3", "Note 4", "Note 3"]) await page.getByText(name).tap();
@@ -319,8 +334,13 @@ describe("a list", () => {
     expect(await message.count()).toBe(0);
     await run(`store.fire("load", store, [], true)`);
     expect([await message.isVisible(), await page.getByText("That is all").isVisible()]).toEqual([true, false]);
-    await run("store.add(makeNotes(1))");
-    expect(await message.isVisible()).toBe(false);
+    const others = `Quovane.create("Quovane.Store", { model: "TestNote", data: makeNotes(1) })`;
+    for (const change of ["store.add(makeNotes(1))", "store.setData(makeNotes(1))", `list.setStore(${others})`]) {
+      await run(`void ${change}`);
+      expect(await message.isVisible()).toBe(false);
+      await run("list.getStore().remove(list.getStore().getAt(0))");
+      expect(await message.isVisible()).toBe(true);
+    }
   });
 
   describe("of a store with pages", () => {

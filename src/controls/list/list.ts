@@ -171,6 +171,12 @@ export class List extends options(RowDataList, {
     store?.on("load", "updateNoMoreRecordsLabel", this);
     super.updateStore(store, old);
     if (store && !this.deferEmptyText) this.updateNoMoreRecordsLabel();
+    else if (old) this.setConfig({ noMoreRecordsText: true });
+  }
+
+  override onStoreRefresh(): void {
+    super.onStoreRefresh();
+    if (this.getRowCount() > 0) this.updateNoMoreRecordsLabel();
   }
 
   override onStoreAdd(store: Store, records: readonly RecordModel[]): void {

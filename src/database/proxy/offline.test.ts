@@ -325,7 +325,9 @@ describe("reading", () => {
     expect((await runSql("SELECT [RecordPrimaryDisplayValue] AS [name] FROM [SysMobileLog]"))[0]).toEqual([
       { name: "Ann" },
     ]);
-    const [read] = (await operate("read", Seat, {})).records;
+    const queryConfig = query({ modelName: "Seat", columns: ["Unit", "Unit.Id"] });
+    const filters = Filter.create({ property: "Unit.Id", value: null });
+    const [read] = (await operate("read", Seat, { queryConfig, filters })).records;
     const unit = read?.get("Unit") as BaseModel;
     expect([unit.getId(), unit.isNotSync]).toEqual(["u", true]);
   });

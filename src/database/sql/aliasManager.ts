@@ -199,7 +199,7 @@ export class AliasManager extends Base {
     const rightName = rightColumn || model?.PrimaryColumnName || "Id";
     const right = encodeColumnName(rightName, model?.ColumnConfigs.get(rightName));
     this.joins.push({
-      model: encodeName(rightModelName),
+      model: model?.IsVirtual ? emptyTable(model) : encodeName(rightModelName),
       alias: encodeName(rightAlias),
       on: [`${encodeName(leftAlias)}.${encodeName(leftColumn)}`, `${encodeName(rightAlias)}.${encodeName(right)}`],
       ...(type && { type }),
@@ -223,4 +223,13 @@ export class AliasManager extends Base {
     this.modelCounter.set(alias, 1);
     return alias;
   }
+}
+
+/** What is joined for a model that has no table: rows that refer to it find no record. */
+function emptyTable(model: BaseModelClass): string {
+  const columns: string[] = [];
+  model.ColumnConfigs.eachKey((name, column) => {
+    columns.push(`NULL AS ${encodeColumnName(String(name), column, true)}`);
+  });
+  return `(SELECT ${columns.join(", ")})`;
 }

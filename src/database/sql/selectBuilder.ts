@@ -106,12 +106,12 @@ export class SelectBuilder extends Base {
   }
 
   /**
-   * The model that a lookup column joins: a virtual one has no table. Before the first synchronization there are system
-   * tables alone: these are read without what they refer to.
+   * The model that a lookup column joins. Before the first synchronization there are system tables alone: these are read
+   * without what they refer to.
    */
   private getJoinedModel(modelName: string | null | undefined): BaseModelClass | undefined {
     const lookup = modelName ? modelUtils.getClass(modelName) : undefined;
-    if (!lookup || lookup.IsVirtual) return undefined;
+    if (!lookup) return undefined;
     const isSystem = (model: BaseModelClass) => (root.SystemModels as unknown[] | undefined)?.includes(model);
     const isSystemRead = isSystem(this.model) && currentUserInfo.getCurrentRevision() === null;
     return isSystemRead && !isSystem(lookup) ? undefined : lookup;

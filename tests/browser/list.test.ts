@@ -209,8 +209,10 @@ describe("a list", () => {
     await run("frames()");
     const touchAfterScrolling = (distance: number) =>
       run(`(async () => {
-        list.innerElement.dom.scrollBy(0, ${distance});
-        await new Promise(requestAnimationFrame);
+        for (let move = 0; move < 3; move++) {
+          list.innerElement.dom.scrollBy(0, ${distance});
+          await new Promise(requestAnimationFrame);
+        }
         for (const type of ["pointerdown", "pointerup"]) {
           row(5).dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true }));
         }
@@ -249,6 +251,19 @@ describe("a list", () => {
       expect(await run("list.getViewItems().length")).toBeLessThan(40);
     }
     expect(await run(`list.getViewItems().at(-1).getRecord().get("Name")`)).toBe("Note 10000");
+  });
+
+  test("is read in the order in which it is seen, and nobody loses the focus for that", async () => {
+    const isInOrder = `(() => {
+      const tops = Array.from(list.rowsElement.querySelectorAll("[role=listitem]:not([hidden])"), (row) => row.getBoundingClientRect().top);
+      return tops.every((top, index) => index === 0 || top > tops[index - 1]);
+    })()`;
+    await run("show(makeNotes(300)); list.getScrollable().scrollTo(0, 1000); frames()");
+    await run("(focused = list.getViewItems()[0].element.dom).focus({ preventScroll: true })");
+    await expect.poll(() => run(isInOrder)).toBe(true);
+    expect(await run("document.activeElement === focused")).toBe(true);
+    await run("store.setData(makeNotes(300))");
+    await expect.poll(() => run(isInOrder)).toBe(true);
   });
 
   test("keeps what is in view where it is, whatever becomes of the rows above", async () => {

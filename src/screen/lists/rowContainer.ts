@@ -42,7 +42,10 @@ export class RowContainer extends options(Container, {
     const onShift = (distance: number) => this.innerElement.dom.scrollBy(0, distance);
     const owner = {
       makeRow: () => this.createRow(),
-      fillRow: (row: ListRow, index: number) => this.updateListItem(row, index),
+      fillRow: (row: ListRow, index: number) => {
+        this.tidyLater();
+        this.updateListItem(row, index);
+      },
     };
     this.rows = new RowWindow(this.rowsElement, owner, isWhole, onShift);
     return element;
@@ -134,9 +137,13 @@ export class RowContainer extends options(Container, {
   }
 
   private showRows(): void {
+    this.tidyLater();
+    this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
+  }
+
+  private tidyLater(): void {
     this.hasMoved = true;
     if (!this.rest.isPending) this.rest.start(restingTime);
-    this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
   }
 
   /** Once nothing has moved for a while, there is time to put the rows' elements in order. */

@@ -112,15 +112,20 @@ export class RowWindow<R extends WindowRow> {
     return this.heights.topOf(index);
   }
 
-  /** Puts the elements into the order in which they are seen, for those who read or walk through them. */
+  /**
+   * Puts the elements into the order in which they are seen, for those who read or walk through them. The one in which
+   * somebody types stays where it is: moved, it would lose the focus.
+   */
   tidy(): void {
-    let before: Element | null = null;
-    for (const { row } of this.inOrder()) {
-      if (row.element.dom.previousElementSibling !== before) {
-        if (before) before.after(row.element.dom);
-        else this.host.prepend(row.element.dom);
-      }
-      before = row.element.dom;
+    const elements = this.inOrder().map(({ row }) => row.element.dom);
+    const still = elements.findIndex((element) => element.contains(document.activeElement));
+    for (let at = Math.max(still, 0); at + 1 < elements.length; at++) {
+      const [element, next] = [elements[at] as HTMLElement, elements[at + 1] as HTMLElement];
+      if (element.nextElementSibling !== next) element.after(next);
+    }
+    for (let at = still; at > 0; at--) {
+      const [element, previous] = [elements[at] as HTMLElement, elements[at - 1] as HTMLElement];
+      if (element.previousElementSibling !== previous) element.before(previous);
     }
   }
 

@@ -15,7 +15,8 @@ export interface ScrollPosition {
   readonly y: number;
 }
 
-/** Content that moved further than this at a time, in pixels, and not longer ago than this, in milliseconds, is flying. */
+/** Content is flying when several moves have followed one another, by some pixels and within some milliseconds each. */
+const flyingMoves = 3;
 const standstill = 2;
 const flyingTime = 100;
 
@@ -39,7 +40,8 @@ export class Scroller extends options(Evented, {
   dragStartPosition: ScrollPosition = { x: 0, y: 0 };
   private isAnimated = false;
   private isScrolling = false;
-  private lastMove = { time: 0, way: 0 };
+  /** How many moves have followed one another, and when the last was. */
+  private flight = { time: 0, count: 0 };
   /** Its element was moved, and the content has yet to find back. */
   private isAway = false;
   private glide: Glide | null = null;
@@ -100,14 +102,16 @@ export class Scroller extends options(Evented, {
       if (this.isAway || dom.clientHeight === 0) return;
       const { x, y } = this.position;
       this.followContent();
-      this.lastMove = { time, way: Math.hypot(this.position.x - x, this.position.y - y) };
+      const isFast = Math.hypot(this.position.x - x, this.position.y - y) > standstill;
+      const count = time - this.flight.time < flyingTime ? this.flight.count : 0;
+      this.flight = { time, count: isFast ? count + 1 : 0 };
     } else if (!this.glide?.isBusy) this.endScroll();
   }
 
   /** A touch that stops flying content is no tap. */
   onTouchStart({ timeStamp }: Gesture): void {
-    const { time, way } = this.lastMove;
-    if (way > standstill && timeStamp - time < flyingTime) claimTouch();
+    const { time, count } = this.flight;
+    if (count >= flyingMoves && timeStamp - time < flyingTime) claimTouch();
   }
 
   /** Takes over where the content stands now. */

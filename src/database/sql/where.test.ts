@@ -54,6 +54,7 @@ const cases: [string, FilterConfig, string][] = [
   ["a year", { property: "Met", funcType: Year, value: 2020 }, "strftime('%Y', [Contact].[Met]) = '2020'"],
   ["a month", { property: "Met", funcType: Month, value: 5 }, "strftime('%m', [Contact].[Met]) = '05'"],
   ["a list", { property: "Account", funcType: In, funcArgs: ["A", "b'"] }, "[Contact].[AccountId] IN ('a','b''')"],
+  ["a list with a gap", { property: "Age", funcType: NotIn, funcArgs: [1, null, 2] }, "[Contact].[Age] NOT IN (1,2)"],
   ["an empty list", { property: "Age", funcType: NotIn, funcArgs: [] }, "[Contact].[Age] NOT IN ()"],
   ["a group of one", group([{ property: "Age", value: 1 }]), "([Contact].[Age] = 1)"],
   [

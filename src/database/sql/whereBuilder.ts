@@ -246,11 +246,15 @@ export class WhereBuilder extends Base {
     return part === "Y" ? String(value) : String(value).padStart(2, "0");
   }
 
+  /** Missing values are left out: with one of them in its list, "not in" is true for no row. */
   buildIncludeClause(column: string, args: unknown, type: ColumnType | null | undefined, operator: string): string {
     const values = Array.isArray(args) ? args : args === undefined ? [] : [args];
     const list = isSubquery(values[0])
       ? this.encodeIncludeSubqueryFilterToSql(values[0])
-      : values.map((value) => sqlValues.convert(value, type)).join(",");
+      : values
+          .map((value) => sqlValues.convert(value, type))
+          .filter((literal) => literal !== sqlValues.nullValue)
+          .join(",");
     return `${column} ${operator} (${list})`;
   }
 

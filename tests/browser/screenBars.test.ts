@@ -28,6 +28,14 @@ test("a page's bar centres its title, goes back unless somebody objects, and ope
 
   expect(await middle()).toBe(180);
   await page.evaluate(() => (globalThis as Script).bar.addButton({ text: "Edit" }));
+  const isLeft = await page.evaluate(() => {
+    const { bar, Quovane } = globalThis as Script;
+    const cancel = bar.addButton(new Quovane.Button({ text: "Cancel", navigationPosition: "left" }));
+    const { parent } = cancel;
+    bar.removeButton(cancel);
+    return parent === bar.getLeftContainer();
+  });
+  expect(isLeft).toBe(true);
   expect(await middle()).toBe(180);
   const overlap = await page.evaluate(() => {
     const { bar, Quovane } = globalThis as Script;

@@ -87,9 +87,7 @@ export class NavigationPanel extends options(TitleBar, {
 
   /** Adds a button, to the right unless its `align` or `navigationPosition` says "left". */
   addButton(given: Item, index?: number): Button {
-    if (!isPlainObject(given)) return this.addToolItem<Button>(given, index);
-    const { navigationPosition, ...config } = given;
-    return this.addToolItem<Button>(fillUp({ xtype: "button", ...config }, { align: navigationPosition }), index);
+    return this.addToolItem<Button>(isPlainObject(given) ? { xtype: "button", ...given } : given, index);
   }
 
   removeButton(button: Button): void {

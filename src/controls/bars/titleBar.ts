@@ -103,6 +103,8 @@ export class TitleBar extends options(Toolbar, {
   }
 }
 
+/** The side that an item asks for; pages give their buttons a `navigationPosition`. */
 function alignOf(given: Item): unknown {
-  return ((given as Partial<Component>).initialConfig ?? (given as { align?: unknown })).align;
+  const config = (given as Partial<Component>).initialConfig ?? (given as Record<string, unknown>);
+  return config.align ?? config.navigationPosition;
 }

@@ -187,7 +187,7 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   touch = null;
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
-  const isStray = isStrayTap(last, time);
+  const isStray = isStrayTap(target, last, time);
   const slipped = findSlipped(target, start);
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);
@@ -219,12 +219,10 @@ function isSecondTap(place: Place, time: number): boolean {
   return lastTap !== null && time - lastTap.time <= gestureRules.doubleTap && distance(lastTap, place) < 40;
 }
 
-/**
- * A double tap is one wish: when its first tap opened or closed something modal, its second one isn't meant for what lies
- * under the finger since.
- */
-function isStrayTap(place: Place, time: number): boolean {
-  return isSecondTap(place, time) && lastTap?.target.closest("[inert], [role=dialog][hidden]") !== null;
+/** A double tap is one wish: its second tap isn't meant for what the first one opened, which is still on its way. */
+function isStrayTap(target: Element, place: Place, time: number): boolean {
+  const opened = target.closest("[role=dialog], .x-veil");
+  return opened !== null && isSecondTap(place, time) && opened.getAnimations().length > 0;
 }
 
 /** Answers whether a listener stopped it. */

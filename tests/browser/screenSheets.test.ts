@@ -264,6 +264,21 @@ describe("message box", () => {
   });
 });
 
+test("a message comes before what was shown over the one that it replaces", async () => {
+  await page.evaluate(() => {
+    const { MessageBox } = (globalThis as Script).Quovane;
+    MessageBox.showMessage("First");
+    MessageBox.showMessageWithImage("Over it");
+    MessageBox.showMessage("Second");
+  });
+  const front = page.locator("[role=dialog]:not([hidden], [inert])");
+  for (const text of ["Second", "Over it"]) {
+    expect(await front.innerText()).toContain(text);
+    await front.getByRole("button").tap();
+  }
+  expect(await front.count()).toBe(0);
+});
+
 test("a message over a picker can be answered, and the picker after it", async () => {
   await page.evaluate(() => (globalThis as Script).Quovane.MessageBox.showMessage("Before").hide());
   await button("Picker").tap();

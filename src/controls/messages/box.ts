@@ -63,6 +63,8 @@ export class Box extends options(Sheet, {
     const [config] = args;
     if (typeof config !== "object" || config === null) return super.show(...args);
     this.setConfig({ ...untilChanged, ...config });
+    // A new message isn't to wait beneath what was shown over the one before it.
+    if (!this.hidden && this.element.dom.inert) this.applyHiddenState(false);
     return super.show();
   }
 

@@ -101,6 +101,18 @@ describe("a text field", () => {
     await run("void field.setValue('one\\ntwo').show()");
     await expect.poll(heightOf).toBe(one + 24);
   });
+
+  test("of many lines doesn't move its page as it is typed in", async () => {
+    const input = await show("Quovane.TextArea", { value: "line\n".repeat(60) });
+    await run("box = Quovane.create('Quovane.Container', { scrollable: true, height: '100%', items: [field] }); 0");
+    await run("void document.body.replaceChildren(box.element.dom)");
+    await input.focus();
+    const place = () => run("box.getScrollable().element.dom.scrollTop");
+    await expect.poll(() => run("box.getScrollable().scrollTo(0, 9999); 0").then(place)).toBeGreaterThan(0);
+    const before = await place();
+    await page.keyboard.type("x");
+    expect(await place()).toBe(before);
+  });
 });
 
 describe("a number field", () => {

@@ -40,7 +40,11 @@ export class TextArea extends options(TextAreaField, { minRows: 1 }) {
   fitHeight(): void {
     const { textArea } = this;
     if (!textArea || !this.isInitialized || !this.isPainted()) return;
+    const { style, offsetHeight } = this.outerElement;
+    // Meanwhile the field keeps its room: a page that is scrolled to its end would jump.
+    style.minHeight = `${offsetHeight}px`;
     textArea.style.height = "auto";
     textArea.style.height = `${textArea.scrollHeight}px`;
+    style.minHeight = "";
   }
 }

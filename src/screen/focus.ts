@@ -10,11 +10,12 @@ export const blurOnTouchElsewhere = {
   /** Whether the soft keyboard is told to close as well. */
   closesKeyboard: false,
 
-  handleEvent({ target }: Event): void {
+  handleEvent(event: Event): void {
+    const { target } = event;
     const focused = document.activeElement;
     if (!(focused instanceof HTMLElement) || !focused.matches(editable) || !(target instanceof Element)) return;
     if (focused.contains(target) || target.getAttribute("contenteditable") === "true") return;
-    if ((target.getAttribute("class") ?? "").includes("x-clear-icon")) return;
+    if ((target.getAttribute("class") ?? "").includes("x-clear-icon")) return event.preventDefault();
     if (system.name !== "iOS") this.blur(focused, target);
     else if (!target.closest("[contenteditable]")) environment.setTimeout(() => this.blur(focused, target), 100);
   },

@@ -282,6 +282,19 @@ test("a scroller with a momentum coasts after a fling until it is touched, and s
   expect(await page.evaluate("[Math.min(...positions) < -80, scrollable.position.y]")).toEqual([true, 0]);
 });
 
+test("a touch elsewhere takes the focus from an input, one on its clear icon doesn't", async () => {
+  const steps = await observe(({ Quovane, viewport }) => {
+    const html = '<input id="text"><p class="x-clear-icon">Clear</p><p>Beside</p>';
+    viewport.add(new Quovane.Component({ html, top: 0, left: 0, zIndex: 5 }));
+  });
+  for (const name of ["Clear", "Beside"]) {
+    await page.locator("#text").focus();
+    await page.getByText(name, { exact: true }).tap();
+    steps.push(await page.evaluate(() => document.activeElement?.id));
+  }
+  expect(steps).toEqual(["text", ""]);
+});
+
 test("the page moves up by what the soft keyboard covers of the focused input", async () => {
   const steps = await observe(({ Quovane, viewport }, log) => {
     const input = new Quovane.Component({ left: 0, top: 500, height: 40 });

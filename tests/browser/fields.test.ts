@@ -102,11 +102,13 @@ describe("a text field", () => {
     await expect.poll(heightOf).toBe(one + 24);
   });
 
-  test("of many lines doesn't move its page as it is typed in", async () => {
+  test("of many lines keeps its lines and its page in place as it is typed in", async () => {
     const input = await show("Quovane.TextArea", { value: "line\n".repeat(60) });
     await run("box = Quovane.create('Quovane.Container', { scrollable: true, height: '100%', items: [field] }); 0");
     await run("void document.body.replaceChildren(box.element.dom)");
+    const width = await run("field.inputElement.clientWidth");
     await input.focus();
+    expect(await run("field.inputElement.clientWidth")).toBe(width);
     const place = () => run("box.getScrollable().element.dom.scrollTop");
     await expect.poll(() => run("box.getScrollable().scrollTo(0, 9999); 0").then(place)).toBeGreaterThan(0);
     const before = await place();

@@ -278,6 +278,7 @@ describe("a list", () => {
     for (const change of [
       "store.insert(0, [{ Name: 'First' }, { Name: 'Second' }])",
       "store.remove(store.getRange(3, 9))",
+      "list.setTitle('Recent')",
       "store.add({ ...store.getAt(5).data })",
     ]) {
       await run(`void ${change}`);

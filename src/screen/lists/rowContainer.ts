@@ -62,6 +62,8 @@ export class RowContainer extends options(Container, {
     // What is hidden doesn't scroll along when its rows change.
     this.innerElement.on("painted", this.showRows, this);
     ScreenElement.of(this.headElement).on("resize", (_element: unknown, _width: number, height: number) => {
+      const isSeen = (this.scrollable?.position.y ?? 0) <= this.headHeight;
+      if (!isSeen) this.innerElement.dom.scrollBy(0, height - this.headHeight);
       this.headHeight = height;
       this.showRows();
     });

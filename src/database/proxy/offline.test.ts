@@ -354,6 +354,26 @@ describe("reading", () => {
     expect((read.get("State") as BaseModel).isNotSync).toBe(true);
   });
 
+  test("a record that is known by the one to which it refers keeps that, in whatever order it is read", async () => {
+    const refer = (name: string) => ({ name, columnType: ColumnTypes.lookup, modelName: name });
+    const Card = defineModel({ name: "Card", primaryColumnName: "Contact", columns: [refer("Contact")] });
+    const columns = [{ name: "Id", columnType: ColumnTypes.guid }, refer("Card")];
+    const Visit = defineModel({ name: "Visit", columns });
+    await runSql(
+      ...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels([Card, Visit])),
+      "INSERT INTO [Contact] ([Id], [Name]) VALUES ('a', 'Ann')",
+      "INSERT INTO [Card] ([ContactId]) VALUES ('a')",
+      "INSERT INTO [Visit] ([Id], [CardId]) VALUES ('1', 'a'), ('2', 'gone')",
+    );
+    const queryConfig = query({ modelName: "Visit", columns: ["Card.Contact", "Card", "Card.Contact.Name"] });
+    const { records } = await operate("read", Visit, { queryConfig });
+    const contacts = records.map((record) => (record as BaseModel).get("Card.Contact") as BaseModel);
+    expect(contacts.map((contact) => [contact.getId(), contact.get("Name")])).toEqual([
+      ["a", "Ann"],
+      ["gone", null],
+    ]);
+  });
+
   test("several models are read at once, each into a store", async () => {
     await runSql("INSERT INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
     const queryConfigs = [{}, { modelName: "Contact" }].map((config) => query({ ...config, columns: ["Name"] }));

@@ -85,6 +85,8 @@ class SqlDataToRecordConverter extends Base {
       return lookup;
     }
     const lookup = present as BaseModel;
+    // A key that is a lookup itself may hold its record already.
+    if (key && lookup.getLookupPrimaryColumnValue(key) === id) delete values[key];
     for (const name of Object.keys(values)) lookup.set(name, values[name]);
     lookup.isNotSync = !isSync;
     return lookup;
@@ -112,7 +114,7 @@ class SqlDataToRecordConverter extends Base {
       if (!isRecord(next)) {
         const model = classOf(columnOf(current.self, name).modelName);
         const id = data[columnMap.get(`${walked}.${model.PrimaryColumnName}`) as string];
-        next = model.create({ [model.PrimaryColumnName ?? ""]: id || GUID_EMPTY });
+        next = model.create({ [model.PrimaryColumnName ?? ""]: id || next || GUID_EMPTY });
         current.set(name, next);
       }
       current = next as BaseModel;

@@ -19,6 +19,8 @@ export interface ScrollPosition {
 const flyingMoves = 3;
 const standstill = 2;
 const flyingTime = 100;
+/** The browser needs some frames to see that nothing can fly on. */
+const haltTime = 60;
 
 /**
  * The scrolled content of a component, moved by the browser's own scrolling unless it has a momentum of its own. Raises
@@ -42,7 +44,7 @@ export class Scroller extends options(Evented, {
   private isScrolling = false;
   /** How many moves have followed one another, and when the last was. */
   private flight = { time: 0, count: 0 };
-  /** Its element was moved, and the content has yet to find back. */
+  /** The content isn't where it belongs, and is put there with one of the next frames. */
   private isAway = false;
   private glide: Glide | null = null;
 
@@ -94,13 +96,14 @@ export class Scroller extends options(Evented, {
   }
 
   /** Hears the browser's scrolling; positions that `scrollTo` announced itself are known already. */
-  handleEvent({ type, target, timeStamp: time }: Event): void {
+  handleEvent({ type, target }: Event): void {
     const { dom } = this.element;
     if (target !== dom) return;
     // The last scrolling may be told when the content is hidden or in another place.
     if (type === "scroll") {
       if (this.isAway || dom.clientHeight === 0) return;
       const { x, y } = this.position;
+      const time = environment.now();
       this.followContent();
       const isFast = Math.hypot(this.position.x - x, this.position.y - y) > standstill;
       const count = time - this.flight.time < flyingTime ? this.flight.count : 0;
@@ -109,9 +112,24 @@ export class Scroller extends options(Evented, {
   }
 
   /** A touch that stops flying content is no tap. */
-  onTouchStart({ timeStamp }: Gesture): void {
-    const { time, count } = this.flight;
-    if (count >= flyingMoves && timeStamp - time < flyingTime) claimTouch();
+  onTouchStart(): void {
+    if (this.isFlying()) claimTouch();
+  }
+
+  private isFlying(): boolean {
+    return this.flight.count >= flyingMoves && environment.now() - this.flight.time < flyingTime;
+  }
+
+  /** The browser would go on from the new place with what is left of a fling; only what can't be scrolled stands still. */
+  private stopFlight(): void {
+    if (!this.isFlying()) return;
+    this.isAway = true;
+    this.element.addCls("x-scroll-disabled");
+    const goOn = () => {
+      this.element.toggleCls("x-scroll-disabled", this.disabled);
+      this.takePlace();
+    };
+    environment.setTimeout(goOn, haltTime);
   }
 
   /** Takes over where the content stands now. */
@@ -177,6 +195,7 @@ export class Scroller extends options(Evented, {
       this.isAnimated = true;
       dom.scrollTo({ left: goal.x, top: goal.y, behavior: "smooth" });
     } else {
+      this.stopFlight();
       this.moveTo(goal);
       dom.scrollTo({ left: goal.x, top: goal.y, behavior: "instant" });
       if (isThere) this.endScroll();

@@ -204,21 +204,29 @@ describe("a list", () => {
     expect(await run("events.at(-1)")).toEqual(["itemtap", "Note 2"]);
   });
 
-  test("isn't tapped by the touch that stops it flying", async () => {
+  test("isn't tapped by the touch that stops it flying, and doesn't fly on from where it is sent", async () => {
     await run("show(makeNotes(99))");
     await run("frames()");
-    const touchAfterScrolling = (distance: number) =>
+    const afterScrolling = (distance: number, script: string) =>
       run(`(async () => {
+        const { dom } = list.innerElement;
         for (let move = 0; move < 3; move++) {
-          list.innerElement.dom.scrollBy(0, ${distance});
+          dom.scrollBy(0, ${distance});
           await new Promise(requestAnimationFrame);
         }
-        for (const type of ["pointerdown", "pointerup"]) {
-          row(5).dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true }));
-        }
-        return events.splice(0).some(([name]) => name === "itemtap");
+        ${script}
       })()`);
-    expect([await touchAfterScrolling(40), await touchAfterScrolling(1)]).toEqual([false, true]);
+    const touch = `for (const type of ["pointerdown", "pointerup"]) {
+        row(5).dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true }));
+      }
+      return events.splice(0).some(([name]) => name === "itemtap");`;
+    await expect.poll(() => afterScrolling(9, touch)).toBe(false);
+    expect(await afterScrolling(1, touch)).toBe(true);
+    const leave = `list.getScrollable().scrollToTop();
+      dom.scrollBy(0, 40);
+      await new Promise((done) => setTimeout(done, 99));
+      return dom.scrollTop;`;
+    await expect.poll(() => afterScrolling(9, leave)).toBe(0);
   });
 
   test("lets several records be chosen, and forgets those that leave", async () => {

@@ -10,11 +10,13 @@ test("the device's mask covers the page, shows its text as text and can be cance
   await page.evaluate(() => {
     const globals = globalThis as Script;
     globals.QVMask.show("<b>Wait</b>", 50, 1, true, "Stop", () => globals.QVMask.hide(0));
+    globals.Quovane.MessageBox.showMessage("Beneath it");
   });
   const isCovered = () =>
     page.evaluate(() => document.elementFromPoint(5, 5)?.closest("[role=status]")?.textContent ?? "");
   expect(await isCovered()).toBe("<b>Wait</b>Stop");
   await page.getByRole("button", { name: "Stop" }).click();
+  await page.getByRole("button", { name: "Ok" }).click();
   expect(await isCovered()).toBe("");
   await phone.close();
 });

@@ -4,6 +4,8 @@
  */
 const layer = document.createElement("div");
 layer.setAttribute("role", "status");
+// It isn't of the page: nothing there comes before it.
+layer.dataset.besideModal = "";
 layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;flex-direction:column;align-items:center;
   justify-content:center;gap:16px;padding:24px;box-sizing:border-box;color:#fff;font:16px/1.4 system-ui,sans-serif;
   text-align:center;white-space:pre-line;touch-action:none`;

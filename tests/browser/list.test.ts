@@ -196,6 +196,11 @@ describe("a list", () => {
     await run(`row(0).addEventListener("qv-tap", (event) => event.stop())`);
     await page.getByText("Note 1").tap();
     expect(await run("[events.length, list.getSelection().length]")).toEqual([8, 1]);
+    await run("singles = []; void list.on('itemsingletap', (_list, index) => singles.push(index))");
+    await page.getByRole("button", { name: "Actions" }).nth(2).tap();
+    await page.getByText("Note 2").tap();
+    await expect.poll(() => run("singles.at(-1)")).toBe(1);
+    expect(await run("singles")).not.toContain(2);
   });
 
   test("takes a tap for the record that was touched, whatever lies under the finger since", async () => {

@@ -40,6 +40,8 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     const rows = ScreenElement.of(this.rowsElement);
     rows.on("tap", "onDisclosureTap", this, { delegate: "x-list-disclosure" });
     rows.on("tap", "onRowTap", this, { delegate: "x-list-item" });
+    // A tap on the button is no tap on the row, a single one neither.
+    rows.on("singletap", (event: Gesture) => event.stop(), this, { delegate: "x-list-disclosure" });
     rows.on("singletap", this.raiseRowEvent("itemsingletap"), this, { delegate: "x-list-item" });
     rows.on("touchstart", this.onRowTouch, this, { delegate: "x-list-item" });
     this.rowsElement.addEventListener("keydown", (event) => {

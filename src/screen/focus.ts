@@ -17,7 +17,12 @@ export const blurOnTouchElsewhere = {
     if (focused.contains(target) || target.getAttribute("contenteditable") === "true") return;
     if ((target.getAttribute("class") ?? "").includes("x-clear-icon")) return event.preventDefault();
     if (system.name !== "iOS") this.blur(focused, target);
-    else if (!target.closest("[contenteditable]")) environment.setTimeout(() => this.blur(focused, target), 100);
+    else if (!target.closest("[contenteditable]")) {
+      const leave = () => this.blur(focused, target);
+      environment.setTimeout(leave, 100);
+      // What was typed is taken over before a short tap does something with it.
+      document.addEventListener(domEventName("touchend"), leave, { capture: true, once: true });
+    }
   },
 
   /** Another text that was touched takes the focus and the keyboard by itself. */

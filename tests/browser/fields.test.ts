@@ -44,6 +44,20 @@ describe("a text field", () => {
     ]);
   });
 
+  test("gives its text away before a short tap does something with it, on an iPhone too", async () => {
+    const input = await show("Quovane.field.Text");
+    await run(`(() => {
+      Object.defineProperty(navigator, "userAgent", { value: "iPhone" });
+      Quovane.Platform.init();
+      saved = [];
+      const button = new Quovane.Button({ text: "Save", handler: () => saved.push(...changes) });
+      document.body.append(button.element.dom);
+    })()`);
+    await input.fill("typed");
+    await page.getByText("Save").tap();
+    expect(await run("saved")).toEqual([["typed", null]]);
+  });
+
   test("shows one message while it is invalid, and its required mark", async () => {
     const input = await show("Quovane.field.Text", { placeHolder: "Name", required: true });
     expect(await input.getAttribute("placeholder")).toBe("Name *");

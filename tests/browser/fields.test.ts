@@ -234,13 +234,18 @@ describe("choices", () => {
     expect(await input.isChecked()).toBe(true);
   });
 
-  test("a radio button knows its group's choice", async () => {
+  test("a radio button knows its group's choice, made anywhere on its line", async () => {
     await show("Quovane.RadioButton", { name: "site", value: "en", label: "English", checked: true });
     await run("other = Quovane.create('Quovane.RadioButton', { name: 'site', value: 'ru', label: 'Russian' })");
     await run("void document.body.append(other.element.dom)");
     expect(await run("[field.getGroupValue(), other.getGroupValue()]")).toEqual(["en", "en"]);
     await page.getByText("Russian").tap();
     expect(await run("[field.getGroupValue(), field.getChecked(), other.getChecked()]")).toEqual(["ru", false, true]);
+    for (const x of [3, 340]) {
+      await run("void other.setChecked(true)");
+      await page.locator("#field").tap({ position: { x, y: 3 } });
+      expect(await run("field.getGroupValue()")).toBe("en");
+    }
   });
 
   test("a toggle's slider reports taps alone", async () => {

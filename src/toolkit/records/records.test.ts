@@ -196,6 +196,20 @@ test("a page that couldn't be read is still the next one", () => {
   expect(names(store)).toEqual(["p0", "p1", "p2", "p3", "p4", "p5"]);
 });
 
+test("an emptied store stays empty until it is loaded anew, from its first page on", () => {
+  const proxy = Pages.create();
+  const store = Store.create({ model: Person, proxy, pageSize: 3, clearOnPageLoad: false });
+  store.load();
+  proxy.answer();
+  store.nextPage();
+  store.clearData();
+  proxy.answer();
+  expect([store.getCount(), store.getTotalCount()]).toEqual([0, 0]);
+  store.load();
+  proxy.answer();
+  expect(names(store)).toEqual(["p0", "p1", "p2"]);
+});
+
 test("an older answer never replaces what a newer load of the first page shows", () => {
   class Watched extends Store {
     protected override onProxyLoad(operation: Operation) {

@@ -154,8 +154,13 @@ export class Store extends options(RecordList, {
     return this.totalCount;
   }
 
+  /** Forgets all records, and those that are still on their way. The next load reads the first page. */
   override clearData(): void {
     this.totalCount = 0;
+    this.currentPage = 1;
+    this.lastPage = 1;
+    this.answeredLoad = this.loadsStarted;
+    this.shownLoad = this.loadsStarted + 1;
     super.clearData();
   }
 }

@@ -1,5 +1,6 @@
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { Delay } from "#toolkit/timers";
 import { type AnimationSetting, animationOption, type ScreenAnimation } from "./animations";
 import { Container } from "./container";
 import type { Direction } from "./gestures";
@@ -27,6 +28,9 @@ const outward: Record<Side, Direction> = {
   down: "down",
 };
 
+/** The veil outlives a sheet that closes at once by so much: a double tap on its button presses nothing beneath. */
+const veilTime = 250;
+
 /** Something modal that comes over the page, with a veil behind it. */
 @published("Quovane.Sheet", { type: "sheet" })
 export class Sheet extends options(Container, {
@@ -44,6 +48,7 @@ export class Sheet extends options(Container, {
 }) {
   private veil: Mask | null = null;
   private leaveModal: (() => void) | null = null;
+  private readonly veilEnd = new Delay(() => this.veil?.removeCls("x-mask-leaving").setConfig({ hidden: true }));
 
   override initialize(): void {
     super.initialize();
@@ -95,7 +100,11 @@ export class Sheet extends options(Container, {
     const veil = hidden ? this.veil : this.getModalMask();
     if (!hidden) this.comeToFront(veil);
     super.applyHiddenState(hidden);
-    veil?.removeCls("x-mask-leaving").setConfig({ hidden });
+    this.veilEnd.cancel();
+    if (hidden && veil && !veil.element.hasCls("x-mask-leaving")) {
+      veil.addCls("x-mask-leaving");
+      this.veilEnd.start(veilTime);
+    } else veil?.removeCls("x-mask-leaving").setConfig({ hidden });
     this.leaveModal?.();
     this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
   }
@@ -110,6 +119,7 @@ export class Sheet extends options(Container, {
   override destroy(): void {
     if (this.isDestroyed) return;
     this.leaveModal?.();
+    this.veilEnd.cancel();
     super.destroy();
     this.veil?.destroy();
   }

@@ -19,6 +19,11 @@ openGalleryEach("screen", async (opened) => {
 const steps = () => page.evaluate("steps");
 const button = (marker: string) => page.locator(`[data-item-marker="${marker}"]`);
 
+async function tapTwice(x: number, y: number): Promise<void> {
+  await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
+  await page.waitForTimeout(400);
+}
+
 describe("popups", () => {
   test("a popup takes one route, and back closes it before it leaves the page", async () => {
     const seen = await page.evaluate(() => {
@@ -139,10 +144,6 @@ describe("pickers", () => {
   });
 
   test("a double tap opens a picker, and chooses in it, once", async () => {
-    const tapTwice = async (x: number, y: number) => {
-      await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
-      await page.waitForTimeout(400);
-    };
     const shown = page.locator("[role=dialog]:not([hidden])");
     const opener = (await button("List picker").boundingBox())!;
     await tapTwice(opener.x + 20, opener.y + 20);
@@ -230,6 +231,37 @@ describe("message box", () => {
       return seen;
     });
     expect(seen).toEqual([["Information", "Sure?", "Yes", "No"], true, true]);
+  });
+
+  test("a double tap on a message's button presses nothing beneath it", async () => {
+    await page.evaluate(() => {
+      const { Quovane, viewport, steps } = globalThis as Script;
+      const size = { top: 0, left: 0, width: "100%", height: "100%" };
+      viewport.add(new Quovane.Button({ text: "Beneath", ...size, handler: () => steps.push("beneath") }));
+      Quovane.MessageBox.showMessage("Saved", () => void steps.push("ok"));
+    });
+    await page.waitForTimeout(400);
+    const ok = (await button("ok").boundingBox())!;
+    await tapTwice(ok.x + 20, ok.y + 20);
+    expect(await steps()).toEqual(["ok"]);
+    await page.touchscreen.tap(ok.x + 20, ok.y + 20);
+    await expect.poll(steps).toEqual(["ok", "beneath"]);
+  });
+
+  test("a report that is on its way late closes no other message", async () => {
+    const shown = await page.evaluate(() => {
+      const { Quovane, steps } = globalThis as Script;
+      const send = (_body: string, callback: () => void) => steps.push(callback);
+      Quovane.define("Quovane.BugReportSender", { singleton: true, send });
+      const { MessageBox } = Quovane;
+      const box = MessageBox.showException(new Error("Failed"));
+      box.element.dom.querySelector("[data-item-marker=sendreport]").click();
+      box.closeBy("ok");
+      MessageBox.showConfirmation("Delete?", (answer: string) => steps.push(answer));
+      steps[0]();
+      return [box.hidden, steps.length];
+    });
+    expect(shown).toEqual([false, 1]);
   });
 
   test("a message shows nothing of the one before it, and gets none of its answers", async () => {

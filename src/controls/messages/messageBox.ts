@@ -5,6 +5,7 @@ import { stackTrace } from "#core/failures/stackTrace";
 import { text } from "#core/texts/texts";
 import { AnalyticsManagerEventNames, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Analytics } from "#device/facades/analytics";
+import type { Button } from "#screen/button";
 import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -72,7 +73,10 @@ class MessageBox extends Base {
     const isReportable = !checkExceptionConfigProperty(shown, "showReportButton", false);
     this.logDebugEvent(shown, isReportable);
     const buttons: object[] = [this.getOkButtonConfig(okConfig)];
-    if (isReportable) buttons.push({ ...this.getSendReportButtonConfig(), handler: () => this.sendReport(shown) });
+    if (isReportable) {
+      const handler = (button?: Button) => this.sendReport(shown, button);
+      buttons.push({ ...this.getSendReportButtonConfig(), handler });
+    }
     return this.show(
       {
         title: text(isReportable ? "Sys.ExceptionErrors.label" : "Sys.MessageBox.Message"),
@@ -86,9 +90,13 @@ class MessageBox extends Base {
     );
   }
 
-  private sendReport(exception: Exception): void {
+  /** The box may show another message by the time the report is on its way: that one stays. */
+  private sendReport(exception: Exception, button?: Button): void {
     const body = exceptionFormatter.getFormattedException(exception);
-    reports().send(body, () => this.getBox().closeBy("sendreport"), this);
+    const close = () => {
+      if (!button?.isDestroyed) this.getBox().closeBy("sendreport");
+    };
+    reports().send(body, close, this);
   }
 
   logDebugEvent(exception: Exception, logInAnalytics: boolean): void {

@@ -145,7 +145,10 @@ export class Scroller extends options(Evented, {
     this.isAway = false;
     const { x: left, y: top } = this.position;
     const { dom } = this.element;
-    if (dom.scrollLeft !== left || dom.scrollTop !== top) dom.scrollTo({ left, top, behavior: "instant" });
+    if (dom.clientHeight === 0 || (dom.scrollLeft === left && dom.scrollTop === top)) return;
+    dom.scrollTo({ left, top, behavior: "instant" });
+    // There may be less content than before.
+    this.followContent();
   }
 
   private moveTo(position: ScrollPosition): void {

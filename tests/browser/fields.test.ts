@@ -164,6 +164,9 @@ describe("a number field", () => {
     expect(await run("field.setComponent({ type: 'number' }).inputElement.min")).toBe("1");
     const input = await show("Quovane.controls.IntegerField", { defaultValue: "" });
     expect(await input.inputValue()).toBe("");
+    await show("Quovane.controls.IntegerField", { value: 3, isClearIconStatic: true });
+    await page.locator("#field .x-clear-icon").tap();
+    expect(await run("changes")).toEqual([[0, 3]]);
   });
 
   test("is empty while a default value is being replaced, and refuses keys that are no part of a number", async () => {
@@ -176,6 +179,9 @@ describe("a number field", () => {
     for (const _ of "23") await page.keyboard.press("Backspace");
     await leave();
     expect([await input.inputValue(), await run("changes")]).toEqual(["0", []]);
+    await run("void field.setReadOnly(true)");
+    await input.focus();
+    expect(await input.inputValue()).toBe("0");
   });
 
   test("says so whenever its text is no number, until there is one", async () => {

@@ -134,7 +134,7 @@ export class NumberField extends options(TextField, {
   override onFocus(event: FocusEvent): void {
     super.onFocus(event);
     const value = this.getValue();
-    if (value !== null && String(value) !== String(this.defaultValue)) return;
+    if (this.readOnly || (value !== null && String(value) !== String(this.defaultValue))) return;
     this.showText("");
     this.checkInput();
   }

@@ -193,7 +193,7 @@ export class TextField extends options(Field, {
   onClearIconTap(event: Gesture): void {
     analytics().trackEvent({ eventName: "Tap", properties: { control: "clear-icon", itemId: this.itemId } });
     this.showText("");
-    this.takeOver();
+    this.takeOver(document.activeElement !== this.inputElement);
     this.fire("clearicontap", this, event);
   }
 

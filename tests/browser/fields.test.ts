@@ -60,6 +60,7 @@ describe("a text field", () => {
 
   test("shows one message while it is invalid, and its required mark", async () => {
     const input = await show("Quovane.field.Text", { placeHolder: "Name", required: true });
+    expect(await run("field.element.hasCls('x-empty')")).toBe(true);
     expect(await input.getAttribute("placeholder")).toBe("Name *");
     await run("field.setIsValid(false, 'One'); field.setIsValid(0, '<b>Two</b>')");
     const message = page.locator("#field .x-requirement-invalid-message");

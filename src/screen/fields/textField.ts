@@ -55,6 +55,7 @@ export class TextField extends options(Field, {
 
   override initialize(): void {
     super.initialize();
+    this.updateEmptyCls();
     // Listeners stand around the component, which may be replaced.
     const hear = <E extends Event>(name: string, handle: (event: E) => void) =>
       this.outerElement.addEventListener(name, (event) => {

@@ -1,5 +1,6 @@
 import { redirectToPage, reloadPage } from "#core/addresses/leaving";
 import { entryPages } from "#core/addresses/servicePaths";
+import { ApplicationQuestions } from "#core/application/applicationQuestions";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
@@ -25,10 +26,7 @@ const messageBox = service<{ showException(exception: Exception, callback: null,
   "Quovane.MessageBox",
   { showException: () => {} },
 );
-const applicationUtils = service<{ isAppSynchronized(): boolean; isAppEmpty(): boolean }>("Quovane.ApplicationUtils", {
-  isAppSynchronized: () => Boolean(currentUserInfo.lastSyncDate),
-  isAppEmpty: () => currentUserInfo.applicationRevision === null,
-});
+const applicationUtils = service<ApplicationQuestions>("Quovane.ApplicationUtils", ApplicationQuestions.create());
 const settingsManager = service<{ save(config: { data: object; failure(): void }): void }>(
   "Quovane.MobileSettingsManager",
   { save: () => {} },

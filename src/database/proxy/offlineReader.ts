@@ -194,7 +194,6 @@ export class OfflineReader extends BaseProxy {
       const association = this.modelClass.getAssociations().get(String(key));
       if (!association) return;
       const model = association.getAssociatedModel() as BaseModelClass;
-      queryConfig.modelName ??= model.getName();
       this.addAllColumns(queryConfig, model);
       found.push({ name: String(key), association, model, queryConfig });
     });

@@ -1,4 +1,4 @@
-import { options } from "#toolkit/classes/options";
+import { defineMember, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
 import type { Application } from "./application";
@@ -29,8 +29,7 @@ export class Controller extends options(Evented, {
   updateRefs(refs: Record<string, string>): void {
     for (const name of Object.keys(refs)) {
       const getter = `get${name.charAt(0).toUpperCase()}${name.slice(1)}`;
-      const value = () => this.getReference(name);
-      if (!(getter in this)) Object.defineProperty(this, getter, { value, writable: true, configurable: true });
+      if (!(getter in this)) defineMember(this, getter, () => this.getReference(name));
     }
   }
 

@@ -1,5 +1,5 @@
 import { text } from "#core/texts/texts";
-import { options } from "#toolkit/classes/options";
+import { defineMember, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Component } from "../component";
 import { icon } from "../look/icons";
@@ -94,12 +94,8 @@ export class FieldInput extends options(Component, {
 
 for (const [option, attribute] of Object.entries(attributes)) {
   const hook = `update${option.charAt(0).toUpperCase()}${option.slice(1)}`;
-  Object.defineProperty(FieldInput.prototype, hook, {
-    value(this: FieldInput, value: Attribute) {
-      setAttribute(this.inputElement, attribute, value === null ? null : String(value));
-    },
-    writable: true,
-    configurable: true,
+  defineMember(FieldInput.prototype, hook, function (this: FieldInput, value: Attribute) {
+    setAttribute(this.inputElement, attribute, value === null ? null : String(value));
   });
 }
 

@@ -1,6 +1,6 @@
 import { type AnyClass, type Bare, Base } from "./base";
 import { madeForTaker, mix } from "./mixin";
-import { declareOptions, forgetPlans, type OptionTable } from "./options";
+import { declareOptions, defineMember, forgetPlans, type OptionTable } from "./options";
 import { constructible, singleton } from "./publish";
 import { createByName, find, register, root } from "./registry";
 
@@ -147,7 +147,7 @@ function withBase(home: object, key: string, operation: Operation): Operation {
         const overridden = replaced ?? Object.getPrototypeOf(home)[key] ?? (taker && Object.getPrototypeOf(taker)[key]);
         return typeof overridden === "function" ? overridden.apply(this, given) : undefined;
       };
-      Object.defineProperty(this, "callBase", { value: callBase, configurable: true, writable: true });
+      defineMember(this, "callBase", callBase);
       try {
         return operation.apply(this, args);
       } finally {

@@ -110,7 +110,7 @@ function entryOf(name: string, index: number, value: unknown): Entry {
 
 function defineAccessors(prototype: Dynamic, { name, slot, getter, setter }: Entry): void {
   if (!(getter in prototype)) {
-    define(prototype, getter, function (this: Dynamic) {
+    defineMember(prototype, getter, function (this: Dynamic) {
       if (this.$pending !== null) applyPending(this, name);
       return this[slot];
     });
@@ -121,7 +121,7 @@ function defineAccessors(prototype: Dynamic, { name, slot, getter, setter }: Ent
       return this;
     };
     generatedSetters.add(set);
-    define(prototype, setter, set);
+    defineMember(prototype, setter, set);
   }
   if (!(name in prototype)) {
     Object.defineProperty(prototype, name, {
@@ -136,8 +136,9 @@ function defineAccessors(prototype: Dynamic, { name, slot, getter, setter }: Ent
   }
 }
 
-function define(prototype: object, name: string, value: unknown): void {
-  Object.defineProperty(prototype, name, { value, writable: true, configurable: true });
+/** Gives a class or object a member as if its class had written it: scripts may replace it, and it is no entry of data. */
+export function defineMember(target: object, name: string, value: unknown): void {
+  Object.defineProperty(target, name, { value, writable: true, configurable: true });
 }
 
 function planOf(object: Dynamic): Plan {
@@ -166,7 +167,7 @@ function planOf(object: Dynamic): Plan {
     const shared = Array.isArray(entry.value) || isPlainObject(entry.value);
     if (!hooked) simple.add(entry);
     if (shared || (hooked && entry.value !== null && entry.value !== undefined)) initial.push(entry);
-    define(prototype, entry.slot, shared ? undefined : entry.value);
+    defineMember(prototype, entry.slot, shared ? undefined : entry.value);
   }
   const plan = { entries, initial, simple, generation };
   plans.set(prototype, plan);

@@ -1,5 +1,5 @@
 import { Base } from "../classes/base";
-import { options } from "../classes/options";
+import { defineMember, options } from "../classes/options";
 import { published } from "../classes/publish";
 import { modelOf } from "./modelOf";
 import type { ModelClass, RecordModel } from "./record";
@@ -36,12 +36,8 @@ export class HasManyAssociation extends options(Base, {
     const name = this.getName();
     const prototype = this.getOwnerModel().prototype;
     if (name in prototype) return;
-    Object.defineProperty(prototype, name, {
-      value: function (this: RecordModel) {
-        return this.getAssociationStore(name);
-      },
-      configurable: true,
-      writable: true,
+    defineMember(prototype, name, function (this: RecordModel) {
+      return this.getAssociationStore(name);
     });
   }
 }

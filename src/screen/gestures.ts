@@ -1,4 +1,5 @@
 import { environment } from "#toolkit/environment";
+import { Delay } from "#toolkit/timers";
 
 /** What tells gestures apart: pixels and milliseconds. */
 const gestureRules = {
@@ -103,7 +104,10 @@ interface Touch {
 
 let touch: Touch | null = null;
 let lastTap: (GestureDetail & { time: number; target: Element }) | null = null;
-let singleTap: unknown = null;
+/** A tap was a single one when no second has followed it. */
+const singleTap = new Delay(() => {
+  if (lastTap) raise("singletap", lastTap.target, lastTap);
+});
 /** When the last touch ended, and whether what the browser makes of it is unwanted. */
 let lastEnd = { time: 0, isSwallowed: false };
 
@@ -231,18 +235,14 @@ function tap(target: Element, place: GestureDetail, time: number): boolean {
   const isDouble = isSecondTap(place, time);
   lastTap = { ...place, time, target };
   const isStopped = raise("tap", target, place).defaultPrevented;
-  const waiting = singleTap;
-  environment.clearTimeout(waiting);
-  singleTap = null;
+  const wasWaiting = singleTap.isPending;
+  singleTap.cancel();
   if (isDouble) {
     lastTap = null;
     raise("doubletap", target, place);
   } else {
-    if (before && waiting !== null) raise("singletap", before.target, before);
-    singleTap = environment.setTimeout(() => {
-      singleTap = null;
-      raise("singletap", target, place);
-    }, gestureRules.doubleTap);
+    if (before && wasWaiting) raise("singletap", before.target, before);
+    singleTap.start(gestureRules.doubleTap);
   }
   return isStopped;
 }

@@ -4,7 +4,7 @@
  */
 const layer = document.createElement("div");
 layer.setAttribute("role", "status");
-// It isn't of the page: nothing there comes before it.
+// Nothing modal on the page keeps fingers from it.
 layer.dataset.besideModal = "";
 layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;flex-direction:column;align-items:center;
   justify-content:center;gap:16px;padding:24px;box-sizing:border-box;color:#fff;font:16px/1.4 system-ui,sans-serif;

@@ -26,7 +26,7 @@ class ServerInfo extends Base {
     this.Version = new Version(version);
   }
 
-  /** Whether the server is older than a version such as "7.9.1"; false while nothing is known of it, as is the other. */
+  /** Compares with a version such as "7.9.1". While nothing is known of the server, neither comparison holds. */
   isLessThan(version: string): boolean {
     return this.Version?.isLessThan(version) ?? false;
   }

@@ -190,13 +190,13 @@ function sortedValue(item: unknown, { property = "" }: { property?: string }): u
   return record.isModel && record.get ? record.get(property) : record[property];
 }
 
-/** The natural order of two values; nothing comes first. */
+/** The natural order of two values; a missing one comes first. */
 export function compareValues(a: unknown, b: unknown): number {
-  if (isNothing(a) || isNothing(b)) return Number(isNothing(b)) - Number(isNothing(a));
+  if (isMissing(a) || isMissing(b)) return Number(isMissing(b)) - Number(isMissing(a));
   const [left, right] = [a as number, b as number];
   return left > right ? 1 : left < right ? -1 : 0;
 }
 
-function isNothing(value: unknown): boolean {
+function isMissing(value: unknown): boolean {
   return value === null || value === undefined;
 }

@@ -59,8 +59,8 @@ export class Scroller extends options(Evented, {
       for (const name of ["scroll", "scrollend"]) dom.removeEventListener(name, this);
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
-    this.element.on("touchstart", this.onTouchStart, this);
-    this.element.on("dragstart", this.onDragStart, this);
+    this.element.on("touchstart", "onTouchStart", this);
+    this.element.on("dragstart", "onDragStart", this);
     this.element.on("painted", this.takePlace, this);
     this.element.on("placed", () => {
       this.isAway = true;

@@ -26,9 +26,9 @@ export class QueryConfig extends options(mix(Base, Cloneable), {
   modelName: null as string | null,
   /** Column paths; an empty list stands for all columns of the model. */
   columns: option<string[], readonly string[] | null>([]),
+  orderByColumns: option<OrderColumn[], readonly (string | OrderColumn)[] | null>([]),
   /** What of each association is read or written together with the record. */
   associationsConfig: null as unknown as KeyedCollection<QueryConfig>,
-  orderByColumns: option<OrderColumn[], readonly (string | OrderColumn)[] | null>([]),
   /** Whether the record and its associations travel as one request; see `getIsBatch`. */
   isBatch: false,
   attachAssociations: false,

@@ -42,7 +42,10 @@ const keys = new Set([
 export function define(name: string, definition: Definition): AnyClass {
   const mixins = (definition.mixins ?? []).map((mixin) => resolve(mixin, name));
   const base = mix(resolve(definition.extend ?? Base, name), ...mixins);
-  const Plain = withOwnFields(base, Object.keys(definition));
+  const Plain = withOwnFields(
+    base,
+    Object.keys(definition).filter((key) => !keys.has(key)),
+  );
   Object.defineProperty(Plain, "name", { value: name.slice(name.lastIndexOf(".") + 1) });
   if (definition.options) declareOptions(Plain.prototype, definition.options);
   addOperations(Plain.prototype, definition);
@@ -65,11 +68,13 @@ export function define(name: string, definition: Definition): AnyClass {
 
 /** A subclass whose members of these names also take the place of fields that its bases set on each object. */
 function withOwnFields(base: AnyClass, names: readonly string[]): AnyClass {
+  // Records are made by the thousands: their classes, which have no members of their own, do without a constructor.
+  if (names.length === 0) return class Plain extends base {};
   let hidden: readonly string[] | undefined;
   return class Plain extends base {
     constructor(bare: Bare) {
       super(bare);
-      hidden ??= names.filter((name) => !keys.has(name) && Object.hasOwn(this, name));
+      hidden ??= names.filter((name) => Object.hasOwn(this, name));
       for (const name of hidden) (this as Record<string, unknown>)[name] = Plain.prototype[name];
     }
   };

@@ -180,10 +180,14 @@ export function applyConfig(object: Base, config: Record<string, unknown>): void
   const plan = planOf(object);
   if (plan.entries.size === 0) return;
   const values = new Map<Entry, unknown>();
+  let last = -1;
   for (const entry of plan.initial) {
     const value = deepCopy(entry.value);
     if (plan.simple.has(entry)) target[entry.slot] = value;
-    else values.set(entry, value);
+    else {
+      values.set(entry, value);
+      last = entry.index;
+    }
   }
   let ordered = true;
   for (const name of Object.keys(config)) {
@@ -193,7 +197,10 @@ export function applyConfig(object: Base, config: Record<string, unknown>): void
     const value = isPlainObject(entry.value) && isPlainObject(given) ? deepMerge(deepCopy(entry.value), given) : given;
     if (plan.simple.has(entry)) target[entry.slot] = value;
     else {
-      ordered &&= values.has(entry);
+      if (!values.has(entry)) {
+        ordered &&= entry.index > last;
+        last = entry.index;
+      }
       values.set(entry, value);
     }
   }

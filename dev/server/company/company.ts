@@ -1,0 +1,29 @@
+import type { Model, Row } from "../store/model";
+
+/** What a business server is set up with. */
+export interface Company {
+  readonly models: readonly Model[];
+  /** All rows by model, in an order in which they can be written; the same for the same seed and day. */
+  rows(options: CompanyOptions): Iterable<readonly [model: string, rows: readonly Row[]]>;
+  readonly configuration: Configuration;
+}
+
+export interface CompanyOptions {
+  readonly seed: number;
+  /** "large" has 25,000 products. */
+  readonly size: "small" | "large";
+  /** The moment around which activities lie. */
+  readonly now: Date;
+}
+
+/** What clients download to make their pages of: scripts by name. */
+export interface Configuration {
+  /** The packages of the manifest, in the order of delivery. */
+  readonly manifest: readonly object[];
+  /** Titles that manifest and modules use, by key and culture. */
+  readonly titles: Readonly<Record<string, { readonly "en-GB": string } & Readonly<Record<string, string>>>>;
+  /** Modules of script text by name. */
+  readonly modules: Readonly<Record<string, string>>;
+  /** Pages that clients generate themselves. */
+  readonly generatedPages: Readonly<Record<string, { readonly modelName: string; readonly pageType: string }>>;
+}

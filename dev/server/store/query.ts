@@ -1,0 +1,67 @@
+import type { ColumnType, Row, Value } from "./model";
+
+/** A column of the queried model or, over its lookups, of others: "Name", "Account.Owner.Name". */
+export type Path = string;
+
+export type DatePart = "year" | "month" | "day" | "week" | "weekday" | "hour" | "hourMinute";
+export type Aggregate = "count" | "sum" | "avg" | "min" | "max";
+
+/** Rows of another model that refer to this one. */
+export interface Referring {
+  readonly model: string;
+  /** Their lookup, and the column of this model to which it leads: `Id` where none is named. */
+  readonly column: string;
+  readonly parentColumn?: string;
+  readonly where?: Condition;
+}
+
+export type Operand =
+  | { readonly path: Path }
+  | { readonly value: Value; readonly type: ColumnType }
+  | { readonly part: DatePart; readonly of: Operand }
+  | { readonly length: Operand }
+  | { readonly aggregate: Aggregate; readonly of: Path; readonly distinct?: boolean; readonly over?: Referring };
+
+export type Comparison = "=" | "<>" | "<" | "<=" | ">" | ">=" | "startsWith" | "contains" | "endsWith";
+
+/** What both query languages are read into, and the only thing that becomes SQL. Text compares without letter case. */
+export type Condition =
+  | { readonly all: readonly Condition[] }
+  | { readonly any: readonly Condition[] }
+  | { readonly not: Condition }
+  | { readonly left: Operand; readonly compare: Comparison; readonly right: Operand }
+  | { readonly isNull: Operand }
+  | { readonly left: Operand; readonly in: readonly Operand[] }
+  | { readonly exists: Referring };
+
+export interface Query {
+  readonly model: string;
+  /** What is read, by the name under which it is answered. */
+  readonly columns: Readonly<Record<string, Operand>>;
+  readonly where?: Condition;
+  /** Without an order rows come by `Id` as lower-case text. */
+  readonly order?: readonly { readonly by: Operand; readonly descending?: boolean }[];
+  readonly distinct?: boolean;
+  readonly skip?: number;
+  /** All where it is left out. */
+  readonly take?: number;
+}
+
+/** Who asks: the zone decides what "today" and the parts of dates are. */
+export interface Asker {
+  readonly contactId: string | null;
+  readonly userId: string;
+  /** Minutes from local time to UTC, as the sign-in told them. */
+  readonly timeZoneOffset: number;
+}
+
+/** The one store behind all services. Whatever a request writes runs in one `transaction`. */
+export interface Records {
+  select(query: Query, asker: Asker): Record<string, Value>[];
+  count(query: Pick<Query, "model" | "where">, asker: Asker): number;
+  insert(model: string, values: Row, asker: Asker): void;
+  /** Changes only the given columns; answers the number of rows. */
+  update(model: string, where: Condition, values: Readonly<Record<string, Value>>, asker: Asker): number;
+  delete(model: string, where: Condition, asker: Asker): number;
+  transaction<T>(work: () => T): T;
+}

@@ -82,14 +82,15 @@ test("a database that can't be opened is told; one that can is opened once, and 
 
 test("the result of a cancelled call is dropped, but never one about the database itself", async () => {
   await runSql("SELECT 1");
-  const success = vi.fn();
+  const [success, cancelled] = [vi.fn(), vi.fn()];
   asyncOperationsQueueManager.startQueue("page");
-  dbExecutor.executeSql({ sqls: ["SELECT 1"], success, asyncQueueId: "page" });
+  dbExecutor.executeSql({ sqls: ["SELECT 1"], success, cancelled, asyncQueueId: "page" });
   dbExecutor.executeSql({ sqls: ["SELECT 1"], success, asyncQueueId: "page", isCancelable: false });
   DBEngine.executePragmaStatement({ sql: ["pragma table_info (t)"], success });
   asyncOperationsQueueManager.cancelQueue("page");
   await runSql("SELECT 1");
   expect(success).toHaveBeenCalledTimes(2);
+  expect(cancelled).toHaveBeenCalledOnce();
   expect(dbExecutor.TransactionsCount).toBe(0);
 });
 
@@ -100,9 +101,13 @@ test("before the page goes, running transactions are waited for and later calls 
   dbExecutor.executeSql({ sqls: ["SELECT 1"], success: () => order.push("answer") });
   await new Promise<void>((resolve) => dbExecutor.destroy(resolve));
   order.push("end");
-  dbExecutor.executeSql({ sqls: ["SELECT 1", "SELECT 2"], success: () => order.push("late") });
+  dbExecutor.executeSql({
+    sqls: ["SELECT 1", "SELECT 2"],
+    success: () => order.push("late"),
+    cancelled: () => order.push("refused"),
+  });
   expect(warn).toHaveBeenCalledWith("Cannot execute: SELECT 1,SELECT 2 because DBExecutor is destroyed", 3);
-  expect(order).toEqual(["answer", "end"]);
+  expect(order).toEqual(["answer", "end", "refused"]);
 });
 
 test("a transaction that never ends is waited for ten seconds", async () => {

@@ -68,11 +68,13 @@ export class DBExecutor extends mix(Base, Cancellable) {
     if (this.IsDestroyed) {
       const destinations = LogDestination.Console | LogDestination.File;
       logger.warn(`Cannot execute: ${config.sqls.join(",")} because DBExecutor is destroyed`, destinations);
+      run(config.cancelled, config.scope, []);
       return;
     }
     DBEngine.openDatabase({
       success: (database) => this.create().executeSql(config, database),
       failure: (exception) => run(config.failure, config.scope, [exception]),
+      cancelled: () => run(config.cancelled, config.scope, []),
     });
   }
 
@@ -105,9 +107,12 @@ export class DBExecutor extends mix(Base, Cancellable) {
     }
     this.performanceCounterKey = performanceCounter.start();
     let operation: ReturnType<typeof this.startCancellableOperation>;
-    // A cancelled call reports nothing, and ends all the same.
+    const cancelled = () => {
+      run(config.cancelled, config.scope, []);
+      this.endCall();
+    };
     const finish = (finished: () => void) => {
-      this.finishCancellableOperation({ finished, operation });
+      this.finishCancellableOperation({ finished, cancelled, operation });
       this.endCall();
     };
     operation = this.startCancellableOperation({
@@ -117,7 +122,7 @@ export class DBExecutor extends mix(Base, Cancellable) {
           (error) => finish(() => this.handleError(error)),
           () => finish(() => this.callSuccess()),
         ),
-      notStarted: () => this.endCall(),
+      notStarted: cancelled,
     });
   }
 

@@ -1,20 +1,36 @@
 import { environment } from "./environment";
 
-/** How a caller wants its answer: `success` or `failure`, and `callback` after either, all run on `scope`. */
+/** How a caller wants its answer: `success` or `failure`, and `callback` after either; all run on `scope`. */
 export interface Answers<Results extends unknown[] = []> {
   success?: ((...results: Results) => void) | null;
   // biome-ignore lint/suspicious/noExplicitAny: each operation documents its failures
   failure?: ((exception: any) => void) | null;
   callback?: ((...results: Partial<Results>) => void) | null;
+  /** Runs in place of the others when the work ended without an answer: cancelled, vetoed, or its owner gone. */
+  cancelled?: (() => void) | null;
   scope?: unknown;
 }
 
 class Silence extends Error {}
 
-/** Thrown by work that ends without an answer: cancelled, vetoed, or overtaken by the end of its owner. */
+const silence = () => new Silence("ended without an answer");
+
+/** Ends work that answers nobody: cancelled, vetoed, or overtaken by the end of its owner. */
 export function endSilently(): never {
-  throw new Silence("ended without an answer");
+  throw silence();
 }
+
+/** Whether this is such an end, and no failure. A `catch` around work that can be cancelled throws it on. */
+export function isSilence(error: unknown): boolean {
+  return error instanceof Silence;
+}
+
+// Where nobody waits for such work, nothing is uncaught.
+environment.windowEvents.addEventListener("unhandledrejection", (event) => {
+  if (!isSilence((event as PromiseRejectionEvent).reason)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+});
 
 let asFailure = (error: unknown): unknown => error;
 
@@ -36,7 +52,10 @@ export function answer<Results extends unknown[] | []>(
     run(answers.callback, answers.scope, results);
   };
   const fail = (error: unknown) => {
-    if (error instanceof Silence) return;
+    if (isSilence(error)) {
+      run(answers.cancelled, answers.scope, []);
+      return;
+    }
     if (!answers.failure && !answers.callback) environment.reportUncaught(error);
     if (answers.failure) run(answers.failure, answers.scope, [asFailure(error)]);
     run(answers.callback, answers.scope, []);
@@ -68,10 +87,18 @@ export function run(callback: ((...args: any[]) => void) | null | undefined, sco
   }
 }
 
-/** Turns an operation that takes `success` and `failure` into a promise of its first result. */
-export function promised<T>(
+/** What `promised` hands to the operation. */
+export type PromiseAnswers<T> = {
+  success: (result: T) => void;
   // biome-ignore lint/suspicious/noExplicitAny: each operation documents its failures
-  start: (answers: { success: (result: T) => void; failure: (exception: any) => void }) => void,
-): Promise<T> {
-  return new Promise((success, failure) => start({ success, failure }));
+  failure: (exception: any) => void;
+  cancelled: () => void;
+};
+
+/**
+ * Turns an operation that answers through callbacks into a promise of its first result. Work that ends without an answer
+ * ends whoever waits for it in the same way: no line after the `await` runs, but every `finally`.
+ */
+export function promised<T>(start: (answers: PromiseAnswers<T>) => void): Promise<T> {
+  return new Promise((success, failure) => start({ success, failure, cancelled: () => failure(silence()) }));
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TestClock } from "../../tests/clock";
-import { answer, endSilently } from "./answer";
+import { answer, endSilently, promised } from "./answer";
 import { KeyedCollection } from "./collections/keyedCollection";
 import { replaceEnvironment } from "./environment";
 import { Evented } from "./events";
@@ -77,12 +77,13 @@ describe("answers", () => {
     expect([failure.mock.calls, uncaught.mock.calls]).toEqual([[], [[thrown], [thrown]]]);
   });
 
-  test("work that ends silently answers nobody, and a failure without a listener is uncaught", async () => {
+  test("work that ends silently answers nobody and ends all who wait for it; a failure without a listener is uncaught", async () => {
     const everybody = { success: vi.fn(), failure: vi.fn(), callback: vi.fn() };
+    const scope = { cancelled: vi.fn() };
     const released = vi.fn();
-    answer(everybody, async () => {
+    answer({ ...everybody, ...scope, scope }, async () => {
       try {
-        return endSilently();
+        return [await promised((answers) => answer(answers, () => endSilently()))];
       } finally {
         released();
       }
@@ -92,6 +93,7 @@ describe("answers", () => {
     });
     await new Promise(setImmediate);
     expect(released).toHaveBeenCalled();
+    expect(scope.cancelled.mock.contexts).toEqual([scope]);
     for (const callback of Object.values(everybody)) expect(callback).not.toHaveBeenCalled();
     expect(uncaught.mock.calls).toEqual([["lost"]]);
   });

@@ -21,6 +21,8 @@ export interface CancellableStart {
 export interface CancellableFinish {
   cancellationId?: Id;
   finished?: Step;
+  /** Runs instead of `finished` when the work was cancelled. */
+  cancelled?: Step;
   scope?: unknown;
   /**
    * What the start of this work answered. An object needs it when it may start again under the same key before the earlier
@@ -76,18 +78,18 @@ export class Cancellable extends Base {
     return operation;
   }
 
-  /** Ends work; `finished` runs unless it was cancelled. */
+  /** Ends work; `finished` runs unless it was cancelled, else `cancelled`. */
   finishCancellableOperation(config?: CancellableFinish | (() => void), scope?: unknown): void {
     const finish = typeof config === "function" ? { finished: config, scope } : (config ?? {});
     const id = this.tryGetCancellationId(finish.cancellationId);
     const operation = finish.operation ?? (id ? this.$operations?.get(id) : undefined);
     if (operation instanceof CancellableOperation) {
       if (id && this.$operations?.get(id) === operation) this.$operations.delete(id);
-      manager.finish(id, finish.finished, finish.scope, operation);
+      manager.finish(id, finish.finished, finish.scope, operation, finish.cancelled);
     } else if (operation || this.asyncOperation || !manager.isEnabled()) {
       this.stopAsyncOperation(finish);
     } else {
-      manager.finish(id, finish.finished, finish.scope);
+      manager.finish(id, finish.finished, finish.scope, null, finish.cancelled);
     }
   }
 
@@ -107,10 +109,10 @@ export class Cancellable extends Base {
     return operation;
   }
 
-  stopAsyncOperation({ finished, scope, operation }: CancellableFinish = {}): void {
+  stopAsyncOperation({ finished, cancelled, scope, operation }: CancellableFinish = {}): void {
     const stopped = operation instanceof AsyncOperation ? operation : this.asyncOperation;
     if (stopped === this.asyncOperation) this.asyncOperation = null;
-    if (!stopped?.stop()) finished?.call(scope);
+    (stopped?.stop() ? cancelled : finished)?.call(scope);
   }
 }
 Cancellable.prototype.asyncOperation = null;

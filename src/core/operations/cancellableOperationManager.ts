@@ -6,13 +6,19 @@ import type { CancellableOperation } from "./cancellableOperation";
 type Id = string | null | undefined;
 type Callback = (() => void) | null | undefined;
 
+/** Work that has started while the work before it was still aborting, and its end when that came already. */
+interface Successor {
+  readonly operation: CancellableOperation;
+  finished?: () => void;
+  dropped?: () => void;
+}
+
 /** The work that runs under cancellation keys: one operation a key, and a later one cancels the earlier. */
 class CancellableOperationManager extends Base {
   readonly operations = new Map<string, CancellableOperation>();
   /** Keys announced before their work starts: null, or false once they were cancelled. */
   readonly registeredOperations = new Map<string, null | false>();
-  /** Work that has started while the work before it was still aborting, and its end when that came already. */
-  private readonly successors = new Map<string, { operation: CancellableOperation; finished?: () => void }>();
+  private readonly successors = new Map<string, Successor>();
 
   isEnabled(): boolean {
     return features().isInitialized() && features().getIsEnabled("UseMobileQueryCancellation");
@@ -25,9 +31,9 @@ class CancellableOperationManager extends Base {
       return false;
     }
     if (this.operations.has(id)) {
-      const overtaken = this.successors.get(id)?.operation;
+      const overtaken = this.successors.get(id);
       this.successors.set(id, { operation });
-      if (overtaken) overtaken.cancel();
+      if (overtaken) cancelSuccessor(overtaken);
       else this.cancelRunning(id);
     } else {
       this.operations.set(id, operation);
@@ -36,20 +42,28 @@ class CancellableOperationManager extends Base {
   }
 
   /**
-   * Ends work and calls back, unless it was cancelled. Given the operation, the late end of earlier work doesn't end what
-   * runs under the key by now.
+   * Ends work and calls back, unless it was cancelled: then it calls `cancelled`. Given the operation, the late end of
+   * earlier work doesn't end what runs under the key by now.
    */
-  finish(id: Id, callback?: Callback, scope?: unknown, operation?: CancellableOperation): void {
+  finish(
+    id: Id,
+    callback?: Callback,
+    scope?: unknown,
+    operation?: CancellableOperation | null,
+    cancelled?: Callback,
+  ): void {
     const finished = () => callback?.call(scope);
+    const dropped = () => cancelled?.call(scope);
     if (!id) {
       finished();
       return;
     }
     const successor = this.successors.get(id);
     const current = successor?.operation ?? this.operations.get(id);
-    if (!current || current.isCancelled || (operation && operation !== current)) return;
-    if (successor) {
-      successor.finished = finished;
+    if (!current || current.isCancelled || (operation && operation !== current)) {
+      dropped();
+    } else if (successor) {
+      Object.assign(successor, { finished, dropped });
     } else {
       this.operations.delete(id);
       finished();
@@ -64,7 +78,7 @@ class CancellableOperationManager extends Base {
     const successor = this.successors.get(id);
     if (successor) {
       this.successors.delete(id);
-      successor.operation.cancel(callback, scope);
+      cancelSuccessor(successor, callback, scope);
     } else if (this.isCancelled(id)) {
       if (this.registeredOperations.has(id)) this.registeredOperations.set(id, false);
       callback?.call(scope);
@@ -112,6 +126,11 @@ class CancellableOperationManager extends Base {
     this.operations.set(id, successor.operation);
     if (successor.finished) this.finish(id, successor.finished);
   }
+}
+
+function cancelSuccessor({ operation, dropped }: Successor, callback?: Callback, scope?: unknown): void {
+  operation.cancel(callback, scope);
+  dropped?.();
 }
 
 export const cancellableOperationManager = singleton(

@@ -48,10 +48,11 @@ describe("work under a key", () => {
     first.startCancellableOperation(start);
     const earlier = second.startCancellableOperation({ ...start, started: step("second") });
     second.startCancellableOperation({ ...start, started: step("third") });
-    first.finishCancellableOperation({ cancellationId: "k", finished: step("never") });
-    second.finishCancellableOperation({ cancellationId: "k", finished: step("never"), operation: earlier });
-    second.finishCancellableOperation({ cancellationId: "k", finished: step("finished") });
-    expect(steps).toEqual(["cancelled", "second", "cancelled", "third", "finished"]);
+    const end = { cancellationId: "k", finished: step("finished"), cancelled: step("ended") };
+    first.finishCancellableOperation(end);
+    second.finishCancellableOperation({ ...end, operation: earlier });
+    second.finishCancellableOperation(end);
+    expect(steps).toEqual(["cancelled", "second", "cancelled", "third", "ended", "ended", "finished"]);
   });
 
   test("work that overtakes a slow abort is answered once that is over, at the latest after its time", async () => {
@@ -75,6 +76,17 @@ describe("work under a key", () => {
       expect(manager.operations.size).toBe(0);
     }
     restore();
+  });
+
+  test("work that has ended behind a slow abort hears when it is cancelled all the same", () => {
+    const workers = [Worker.create(), Worker.create(), Worker.create()];
+    for (const [index, worker] of workers.entries()) {
+      worker.startCancellableOperation({ cancellationId: "k", ...(index === 0 && { cancellationFn: () => {} }) });
+      const end = { finished: step(`finished ${index}`), cancelled: step(`cancelled ${index}`) };
+      if (index > 0) worker.finishCancellableOperation({ cancellationId: "k", ...end });
+    }
+    manager.cancel("k", step("done"));
+    expect(steps).toEqual(["cancelled 1", "done", "cancelled 2"]);
   });
 
   test("a handler of cancelled work that fails is reported and holds up nobody", () => {
@@ -128,8 +140,10 @@ describe("work in the queue of a page", () => {
       worker.startCancellableOperation(step("started"));
       if (index === 0) queues.cancelQueue(page);
     }
-    for (const [index, worker] of workers.entries()) worker.finishCancellableOperation(step(`finished ${index}`));
-    expect(steps).toEqual(["started", "started", "finished 1"]);
+    for (const [index, worker] of workers.entries()) {
+      worker.finishCancellableOperation({ finished: step(`finished ${index}`), cancelled: step(`cancelled ${index}`) });
+    }
+    expect(steps).toEqual(["started", "started", "cancelled 0", "finished 1"]);
   });
 
   test.each([

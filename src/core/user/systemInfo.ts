@@ -8,7 +8,7 @@ import { deviceInfo } from "#core/platform/deviceInfo";
 import { stringUtils } from "#core/texts/stringUtils";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { BackgroundSyncModes, nameOf, SpecialSymbolTypes } from "#core/vocabulary/enums";
-import { promised, run } from "#toolkit/answer";
+import { isSilence, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
@@ -58,6 +58,7 @@ class SystemInfo extends Base {
       const record = await promised<SettingsRecord | undefined>((answers) => settingsRow().load(answers));
       if (record) Object.assign(data, config.returnAsObject ? this.describeUser(record) : readColumns(record, columns));
     } catch (exception) {
+      if (isSilence(exception)) throw exception;
       ending = exceptionFormatter.getFormattedException(exception as Exception, SpecialSymbolTypes.Text);
       if (config.returnAsObject) Object.assign(data, { innerException: ending });
     }

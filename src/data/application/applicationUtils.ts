@@ -83,8 +83,7 @@ class ApplicationUtils extends ApplicationQuestions {
   }
 
   initializeSystemData(config: Answers): void {
-    const { failure, scope } = config;
-    this.loadSysSettings({ success: () => this.loadSysLookups(config), failure, scope });
+    this.loadSysSettings({ ...config, callback: null, success: () => this.loadSysLookups(config) });
   }
 
   /** The value of a setting: the server's own before the first synchronization. */
@@ -134,7 +133,7 @@ class ApplicationUtils extends ApplicationQuestions {
   /** Keeps a value of the server; who asked for it gets it in any case. */
   private keepSetting(setting: Omit<StoredSetting, keyof Answers>): Promise<void> {
     return new Promise((done) => {
-      this.updateSysSettingsValue({ ...setting, success: () => done(), failure: () => done() });
+      this.updateSysSettingsValue({ ...setting, success: done, failure: () => done(), cancelled: done });
     });
   }
 

@@ -29,6 +29,7 @@ interface LookupLoad {
   cancellationId?: string | null | undefined;
   success(): void;
   failure(exception: Exception): void;
+  cancelled?: (() => void) | null | undefined;
   scope: unknown;
 }
 const lookupCache = service<{ load(config: LookupLoad): void }>("Quovane.LookupCache", {
@@ -139,7 +140,7 @@ export class BaseModel extends SavedRecord {
     failure: (exception: Exception) => void,
     scope?: unknown,
     queryConfig?: QueryConfig | null,
-    config?: { cancellationId?: string | null } | null,
+    config?: { cancellationId?: string | null; cancelled?: (() => void) | null } | null,
   ): void {
     const modelNames = this.getLookupsForModel({ model: this, queryConfig });
     this.getAssociations().each((association) => {
@@ -147,6 +148,7 @@ export class BaseModel extends SavedRecord {
       modelNames.push(...this.getLookupsForModel({ model, queryConfig, associationName: association.getName() }));
     });
     const proxy = proxyChoice().getSimpleLookupProxy(queryConfig);
-    lookupCache().load({ modelNames, proxy, cancellationId: config?.cancellationId, success, failure, scope });
+    const { cancellationId, cancelled } = config ?? {};
+    lookupCache().load({ modelNames, proxy, cancellationId, success, failure, cancelled, scope });
   }
 }

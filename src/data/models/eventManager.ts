@@ -16,6 +16,8 @@ export interface EventConfig {
   queryConfig: QueryConfig;
   success?: (() => void) | null;
   failure?: ((exception: Exception) => void) | null;
+  /** Runs when a handler's work was cancelled: the others don't run any more. */
+  cancelled?: (() => void) | null;
   scope?: unknown;
 }
 
@@ -31,7 +33,7 @@ const { BeforeInsert, BeforeUpdate, BeforeDelete, AfterInsert, AfterUpdate, Afte
 
 /**
  * Runs what was registered for the events of models, one handler after another. A handler runs on the record and gets
- * (`success`, `failure` and `scope`; `event`, `queryConfig` and `record`). All run; the first failure is the outcome.
+ * (`success`, `failure`, `cancelled` and `scope`; `event`, `queryConfig` and `record`). All run; the first failure is the outcome.
  */
 @published("Quovane.model.EventManager", { also: ["Quovane.ModelEventManager", "Quovane.model.BaseModelEventManager"] })
 export class EventManager extends Base {
@@ -122,13 +124,20 @@ export class EventManager extends Base {
   /** Runs the handlers from one place on. One that answers later is waited for. */
   executeEventHandlersSynchronously(place = 0): void {
     for (let next = place; next < this.calls.length; next++) {
+      let hasEnded = false;
       let hasAnswered = false;
       let isLate = false;
-      this.callHandler(this.calls[next] as Call, () => {
-        if (hasAnswered) return;
-        hasAnswered = true;
+      const goOn = () => {
+        if (hasEnded) return;
+        hasEnded = hasAnswered = true;
         if (isLate) this.executeEventHandlersSynchronously(next + 1);
-      });
+      };
+      const cancelled = () => {
+        if (hasEnded) return;
+        hasEnded = true;
+        run(this.config?.cancelled, this.config?.scope, []);
+      };
+      this.callHandler(this.calls[next] as Call, goOn, cancelled);
       isLate = true;
       if (!hasAnswered) return;
     }
@@ -137,7 +146,7 @@ export class EventManager extends Base {
     else this.callSuccess();
   }
 
-  private callHandler({ handler, record, event }: Call, goOn: () => void): void {
+  private callHandler({ handler, record, event }: Call, goOn: () => void, cancelled: () => void): void {
     const failure = (error?: unknown, operation?: Operation) => {
       this.failures.push(toException(error, operation));
       goOn();
@@ -145,7 +154,7 @@ export class EventManager extends Base {
     try {
       handler.call(
         record,
-        { success: goOn, failure, scope: this },
+        { success: goOn, failure, cancelled, scope: this },
         { event, queryConfig: this.config?.queryConfig, record },
       );
     } catch (error) {

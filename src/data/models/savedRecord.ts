@@ -82,7 +82,8 @@ export class SavedRecord extends ModelRecord {
   private executeEventHandlers(event: ModelEvent, config: WriteConfig, scope: unknown, success: () => void): void {
     const queryConfig = config.queryConfig ?? QueryConfig.create();
     const failure = (exception: Exception) => run(config.failure, scope ?? config.scope, [exception]);
-    EventManager.executeEventHandlers({ records: [this], event, queryConfig, success, failure });
+    const cancelled = () => run(config.cancelled, scope ?? config.scope, []);
+    EventManager.executeEventHandlers({ records: [this], event, queryConfig, success, failure, cancelled });
   }
 
   /** What the write answers: the handlers of the event after it run first. */
@@ -115,9 +116,10 @@ export class SavedRecord extends ModelRecord {
 
   /** Erases the rows that the filters select, or all, without events and without entries in the change log. */
   static erase(config: EraseRowsConfig): void {
-    const { queryConfig, filters, isCancelable, scope } = config;
+    const { queryConfig, filters, isCancelable, cancelled, scope } = config;
     queryConfig.isLogged = false;
-    const operation = this.createOperation({ action: "destroy", model: this, queryConfig, filters, isCancelable });
+    const settings = { queryConfig, filters, isCancelable, cancelled, scope };
+    const operation = this.createOperation({ action: "destroy", model: this, ...settings });
     const proxy = config.proxy ? createProxy(config.proxy, this) : this.getProxy();
     proxy.destroy(operation, () => {
       if (operation.successful) run(config.success, scope, [operation]);

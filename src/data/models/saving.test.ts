@@ -100,6 +100,18 @@ test("all handlers before a write run; the first failure is reported and nothing
   listen(Order);
 });
 
+test("a handler whose own work is cancelled ends the save: nothing is written, and no other handler runs", () => {
+  EventManager.addHandler(Order, "Updating", "note", (goOn) => {
+    goOn.cancelled();
+    goOn.success();
+  });
+  EventManager.addHandler(Order, "Updating", "other", () => heard.push("other"));
+  const failure = () => expect.unreachable();
+  existing(Order, "order").save({ queryConfig: queryFor(Order), failure, cancelled: () => heard.push("cancelled") });
+  expect([heard, calls]).toEqual([["cancelled"], []]);
+  listen(Order);
+});
+
 test("a handler may answer later, and what it reports after the write doesn't undo it", () => {
   const order = existing(Order, "order");
   let goOn: { failure(error?: unknown): void } | undefined;

@@ -46,6 +46,11 @@ export class DataOperation extends Operation {
     this.performanceCounterKey = performanceCounter.start();
   }
 
+  override setCancelled(): void {
+    if (this.performanceCounterKey) performanceCounter.remove(this.performanceCounterKey);
+    super.setCancelled();
+  }
+
   override setCompleted(): void {
     super.setCompleted();
     this.duration = this.performanceCounterKey ? performanceCounter.getDuration(this.performanceCounterKey) : 0;

@@ -25,6 +25,7 @@ export interface ModelCollectionConfig {
   /** Gets a store for each model name. */
   success?: ((result: KeyedCollection<Store>) => void) | null;
   failure?: ((exception: Exception) => void) | null;
+  cancelled?: (() => void) | null;
   scope?: unknown;
 }
 
@@ -32,7 +33,7 @@ export interface ModelCollectionConfig {
 @published("Quovane.core.ModelCollection", { also: ["Quovane.ModelCollection"] })
 export class ModelCollection extends Base {
   static load(config: ModelCollectionConfig): void {
-    const { models, queryConfigs, filters, skip, top, success, failure, scope } = config;
+    const { models, queryConfigs, filters, skip, top, success, failure, cancelled, scope } = config;
     const operation = DataOperation.create({
       action: "read",
       multipleModels: true,
@@ -44,6 +45,8 @@ export class ModelCollection extends Base {
       skipToken: config.skipToken,
       cancellationId: config.cancellationId,
       isCancelable: config.isCancelable,
+      cancelled,
+      scope,
     } as DataOperationConfig);
     const proxy = createProxy(config.proxy || proxyChoice().getProxyName() || proxyChoice().getOfflineProxy(), null);
     proxy.read(operation, () => {

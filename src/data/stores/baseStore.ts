@@ -133,7 +133,6 @@ export class BaseStore extends options(mix(Store, Cloneable), {
   }
 
   protected override onProxyLoad(operation: Operation): void {
-    if (this.isDestroyed) return;
     if (this.proxyType) for (const record of operation.records) (record as BaseModel).setProxyType(this.proxyType);
     super.onProxyLoad(operation);
     if (operation.config.autoDestroy) this.destroy();
@@ -142,16 +141,21 @@ export class BaseStore extends options(mix(Store, Cloneable), {
   /** The exact number of records that match, in all pages. */
   getActualTotalCount(config: CountConfig): void {
     this.setReadProxy(config);
-    const { isCancelable, queryConfig, cancellationId, success, failure, scope } = config;
+    const { isCancelable, queryConfig, cancellationId, success, failure, cancelled, scope } = config;
     const operation = this.createOperation({
       isCancelable,
       queryConfig,
       cancellationId,
+      cancelled,
+      scope,
       model: this.getModel(),
       filters: config.filters ?? this.getFilters(),
       queryFilters: config.queryFilters ?? this.queryFilters,
     }) as DataOperation;
-    if (!this.fire("beforeload", this, operation)) return;
+    if (!this.fire("beforeload", this, operation)) {
+      operation.setCancelled();
+      return;
+    }
     operation.filters = this.applyInactiveRecordFilter(operation.filters);
     this.getProxy().getTotalCount(operation, () => {
       if (operation.successful) run(success, scope, [operation.resultSet?.total]);
@@ -167,7 +171,9 @@ export class BaseStore extends options(mix(Store, Cloneable), {
   private executeEventHandlers(config: StoreSaveConfig, event: "Inserting" | "Inserted", success: () => void): void {
     const queryConfig = config.queryConfig ?? QueryConfig.create({ modelName: this.getModel()?.getName() ?? null });
     const failure = (exception: Exception) => run(config.failure, config.scope, [exception]);
-    EventManager.executeEventHandlers({ records: this.getNewRecords(), event, queryConfig, success, failure });
+    const cancelled = () => run(config.cancelled, config.scope, []);
+    const records = this.getNewRecords();
+    EventManager.executeEventHandlers({ records, event, queryConfig, success, failure, cancelled });
   }
 
   protected doSave(config: StoreSaveConfig): void {

@@ -1,6 +1,7 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { run } from "#toolkit/answer";
 import { abstractCall } from "#toolkit/classes/define";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -14,6 +15,7 @@ export interface FoldersLoadConfig extends DataLoadConfig {
 export interface FavoritesConfig {
   cancellationId?: string | null | undefined;
   callback(records?: BaseModel[] | null, exception?: Exception): void;
+  cancelled(): void;
 }
 
 /** The folders of one level, favourite ones first. A subclass for each source of folders reads the favourites. */
@@ -37,13 +39,17 @@ export class AbstractFoldersStore extends options(BaseStore, {
       return;
     }
     config.addRecords = true;
+    const cancelled = () => run(config.cancelled, scope ?? config.scope ?? this, []);
     const callback = (records?: BaseModel[] | null, exception?: Exception) => {
-      if (this.isDestroyed) return;
+      if (this.isDestroyed) {
+        cancelled();
+        return;
+      }
       if (exception) logger.error(exception);
       else if (records) this.add(records);
       super.load(config, scope);
     };
-    this.loadFavorites({ cancellationId: config.cancellationId, callback }, this);
+    this.loadFavorites({ cancellationId: config.cancellationId, callback, cancelled }, this);
   }
 
   loadFavorites(_config: FavoritesConfig, _scope: unknown): void {

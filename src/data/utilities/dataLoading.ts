@@ -7,7 +7,7 @@ import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOpera
 import { type OrderColumn, QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
-import { run } from "#toolkit/answer";
+import { promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { createByName } from "#toolkit/classes/registry";
 import type { LoadCallback } from "#toolkit/records/store";
@@ -34,7 +34,8 @@ export interface RecordsRequest extends DataRequest {
   scope?: unknown;
 }
 
-export interface RecordRequest extends Pick<DataRequest, "modelName" | "columns" | "proxy" | "expandLookupColumns"> {
+export interface RecordRequest
+  extends Pick<DataRequest, "modelName" | "columns" | "proxy" | "expandLookupColumns" | "cancelled"> {
   recordId: unknown;
   /** Gets none when there is no such record, and when the load failed. */
   callback?: ((record: BaseModel | null) => void) | null;
@@ -62,7 +63,7 @@ export class DataLoading extends Base {
     };
     const { storeClassName } = config;
     const store = storeClassName ? createByName<BaseStore>(storeClassName, settings) : BaseStore.create(settings);
-    const { isCancelable, autoDestroy, cancellationId, suppressRequestEvents } = config;
+    const { isCancelable, autoDestroy, cancellationId, suppressRequestEvents, scope } = config;
     const request = {
       isCancelable,
       autoDestroy,
@@ -71,6 +72,7 @@ export class DataLoading extends Base {
       queryConfig,
       filters,
       callback,
+      cancelled: () => run(config.cancelled, scope, []),
     };
     store.load(request as DataOperationConfig as Parameters<BaseStore["load"]>[0]);
   }
@@ -87,11 +89,13 @@ export class DataLoading extends Base {
   }
 
   load(config: DataRequest): Promise<BaseModel[]> {
-    return new Promise((success, failure) => this.loadRecords({ ...config, success, failure, scope: undefined }));
+    return promised((answers) => this.loadRecords({ ...config, ...answers, scope: undefined }));
   }
 
   loadRecordById({ recordId, callback, scope, ...config }: RecordRequest): void {
     const filters = Filter.create({ property: "Id", value: recordId });
-    this.loadStore({ ...config, filters, isCancelable: false }, ([record = null]) => run(callback, scope, [record]));
+    this.loadStore({ ...config, filters, scope, isCancelable: false }, ([record = null]) =>
+      run(callback, scope, [record]),
+    );
   }
 }

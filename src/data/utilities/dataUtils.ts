@@ -59,23 +59,29 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
     isLogged?: boolean;
     suspendModelEvents?: boolean;
     callback?: (() => void) | null;
+    cancelled?: (() => void) | null;
     scope?: unknown;
   }): void {
-    const { modelName, filters = null, isLogged, suspendModelEvents, callback, scope } = config;
+    const { modelName, filters = null, isLogged, suspendModelEvents, scope } = config;
     const proxy = this.getOfflineProxy();
-    const finish = () => run(callback, scope, []);
+    let end = config.callback;
+    const finish = () => run(end, scope, []);
     this.loadStore(
-      { modelName, columns: ["Id"], filters, proxy, isCancelable: false },
+      { modelName, columns: ["Id"], filters, proxy, isCancelable: false, cancelled: config.cancelled, scope },
       (records, _operation, isLoaded) => {
         let left = isLoaded ? records.length : 0;
         if (left === 0) finish();
         const answered = () => {
           if (--left === 0) finish();
         };
+        const cancelled = () => {
+          end = config.cancelled;
+          answered();
+        };
         for (const record of isLoaded ? (records as BaseModel[]) : []) {
           record.setProxy(proxy);
           const options = { modelName, isLogged, suspendModelEvents, autoSetProxy: false } as Partial<QueryConfig>;
-          record.erase({ queryConfig: QueryConfig.create(options), success: answered, failure: answered });
+          record.erase({ queryConfig: QueryConfig.create(options), success: answered, failure: answered, cancelled });
         }
       },
     );
@@ -123,11 +129,11 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
 
   /** Keeps what the server says of its product. */
   saveProductInfo(config: Answers<[unknown?]> & { productInfo?: unknown }): void {
-    const { productInfo, success, failure, scope } = config;
+    const { productInfo, ...answers } = config;
     const text = productInfo ? JSON.stringify(productInfo).replace(/^"|"$/g, "") : "";
     currentUserInfo.productInfo = text;
     serverInfo.initialize(text);
-    settingsManager().save({ data: { ProductInfo: text }, success, failure, scope } as SettingsSave);
+    settingsManager().save({ data: { ProductInfo: text }, ...answers });
   }
 
   getDataValueType(columnType: ColumnType): DataValueType {

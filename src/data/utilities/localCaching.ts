@@ -1,6 +1,7 @@
 import type { Exception } from "#core/failures/exception";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
+import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { service } from "#toolkit/classes/service";
 
@@ -13,6 +14,7 @@ interface SqlConfig {
   isCancelable: boolean;
   success(): void;
   failure(exception: Exception): void;
+  cancelled(): void;
 }
 const executor = service<{ executeSql(config: SqlConfig): void }>("Quovane.Sql.DBExecutor", {
   executeSql: ({ success }) => success(),
@@ -58,11 +60,11 @@ export class LocalCaching extends Base {
 
   addToCache({ records, shouldCacheLookups, ignoredRecordIds, cacheAllColumns }: CacheConfig): Promise<CacheResult> {
     const sqls = this.getCachingSqls(records, shouldCacheLookups, ignoredRecordIds, cacheAllColumns);
-    return new Promise((resolve) => {
+    return promised(({ success: resolve, cancelled }) => {
       const success = () => resolve({ success: true });
       const failure = (exception: Exception) => resolve({ success: false, exception });
       if (sqls.length === 0) success();
-      else executor().executeSql({ sqls, isCancelable: false, success, failure });
+      else executor().executeSql({ sqls, isCancelable: false, success, failure, cancelled });
     });
   }
 }

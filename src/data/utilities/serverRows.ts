@@ -42,6 +42,8 @@ export interface UpdateModelDataConfig extends Omit<RowsConfig, "model" | "recor
   success?: (() => void) | null;
   /** Called for each write that fails. */
   failure?: ((exception: Exception) => void) | null;
+  /** Called for each write that was cancelled. */
+  cancelled?: (() => void) | null;
   scope?: unknown;
 }
 
@@ -49,6 +51,7 @@ interface WritesConfig {
   changes: readonly Change[];
   success: () => void;
   failure: (exception: Exception) => void;
+  cancelled: () => void;
 }
 
 /** Makes the local records of a model equal to rows of the server. */
@@ -75,8 +78,9 @@ export class ServerRows extends Base {
       if (--left === 0) finish();
     };
     const failure = (exception: Exception) => run(config.failure, scope, [exception]);
-    this.modifyRecords({ changes: modified, success, failure });
-    this.removeRecords({ changes: removed, success, failure });
+    const answers = { success, failure, cancelled: () => run(config.cancelled, scope, []) };
+    this.modifyRecords({ changes: modified, ...answers });
+    this.removeRecords({ changes: removed, ...answers });
   }
 
   getRecords(records: readonly BaseModel[], keyColumnName: string): Map<string, BaseModel> {

@@ -43,7 +43,7 @@ export class DatabaseHelper extends BasePlatformClass {
     });
   }
 
-  static openDatabase({ success, failure, scope }: Answers<[Database]>): void {
+  static openDatabase({ success, failure, cancelled, scope }: Answers<[Database]>): void {
     if (this.DB) {
       run(success, scope, [this.DB]);
       return;
@@ -51,7 +51,11 @@ export class DatabaseHelper extends BasePlatformClass {
     const fail = (exception: unknown) => run(failure, scope, [exception]);
     const open = (database: Database) => {
       this.DB = database;
-      this.executeDefaultPragmaStatements({ success: () => run(success, scope, [database]), failure: fail });
+      this.executeDefaultPragmaStatements({
+        success: () => run(success, scope, [database]),
+        failure: fail,
+        cancelled: () => run(cancelled, scope, []),
+      });
     };
     this.initialize({
       callback: () =>
@@ -87,12 +91,13 @@ export class DatabaseHelper extends BasePlatformClass {
   }
 
   /** On iOS a connection waits for the other script context's lock only when it is told to. */
-  static executeDefaultPragmaStatements({ success, failure }: Answers): void {
+  static executeDefaultPragmaStatements({ success, failure, cancelled }: Answers): void {
     if (platform.isIOS) {
       this.executePragmaStatement({
         sql: ["PRAGMA busy_timeout = 5000;"],
         success: () => run(success, null, []),
         failure,
+        cancelled,
       });
     } else run(success, null, []);
   }

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
+import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
 import { applyTexts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ColumnTypes, FilterFunctions } from "#core/vocabulary/enums";
@@ -8,8 +9,11 @@ import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { defineModel } from "#data/models/modelFactory";
 import { systemModels } from "#data/models/systemModels";
 import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOperation";
+import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { HasManyAssociation } from "#toolkit/records/association";
 import type { Operation } from "#toolkit/records/operation";
 import { createProxy } from "#toolkit/records/proxy";
@@ -61,6 +65,30 @@ function operate(action: Action, model: BaseModelClass, config: DataOperationCon
   });
 }
 const query = (config: object) => QueryConfig.create({ ...config });
+
+test("a page that closes ends all that still waits for its records, and runs every finally", async () => {
+  await runSql("SELECT 1");
+  const { Contact } = models;
+  const queryConfig = () => query({ modelName: "Contact" });
+  const save = (name: string, answers: PromiseAnswers<unknown>) =>
+    Contact.create({ Name: name }).save({ queryConfig: queryConfig(), ...answers });
+  const ways: ((answers: PromiseAnswers<unknown>) => void)[] = [
+    (answers) => Contact.load("i", answers),
+    (answers) => BaseStore.create({ model: Contact }).load({ ...answers, callback: answers.success }),
+    (answers) => BaseStore.create({ model: Contact }).getActualTotalCount(answers),
+    (answers) => ModelCollection.load({ models: [Contact], queryConfigs: [queryConfig()], ...answers }),
+    (answers) => dataUtils.load({ modelName: "Contact" }).then(answers.success, answers.failure),
+    (answers) => save("saved", answers),
+    (answers) => Contact.erase({ queryConfig: queryConfig(), ...answers }),
+  ];
+  const page = asyncOperationsQueueManager.startQueue();
+  const released = vi.fn();
+  const wait = (start: (typeof ways)[number]) => promised(start).finally(released);
+  const ends = Promise.allSettled(ways.map(wait));
+  asyncOperationsQueueManager.cancelQueue(page);
+  const reasons = (await ends).map((end) => isSilence("reason" in end && end.reason));
+  expect([reasons, released.mock.calls.length]).toEqual([ways.map(() => true), ways.length]);
+});
 
 describe("writing", () => {
   test("a new record, its stamps and its entry in the change log are one transaction", async () => {

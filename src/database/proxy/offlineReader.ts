@@ -235,6 +235,7 @@ export class OfflineReader extends BaseProxy {
         this.actionCallback(operation, resultSet);
       },
       failure: (exception) => this.fail(operation, exception),
+      cancelled: () => operation.setCancelled(),
     });
   }
 

@@ -20,12 +20,16 @@ const directories = service<{ createAppDirectoryStructure(config: Answers): void
 class ApplicationStructureInitializer extends Base {
   /** The promise settles when the caller has been answered. */
   initialize(config: Answers = {}): Promise<void> {
-    return new Promise((resolve) => {
+    return promised((ended) => {
       const callback = () => {
         run(config.callback, config.scope, []);
-        resolve();
+        ended.success();
       };
-      answer({ ...config, callback }, async () => {
+      const cancelled = () => {
+        run(config.cancelled, config.scope, []);
+        ended.cancelled();
+      };
+      answer({ ...config, callback, cancelled }, async () => {
         await this.createAppDirectoryStructure();
         await this.initSystemTables((root.SystemModels as BaseModelClass[] | undefined) ?? []);
         return [];

@@ -57,13 +57,14 @@ class MobileSettingsManager extends Base {
     const queryConfig = this.getQueryConfig();
     queryConfig.columns = this.model.getColumnNames();
     queryConfig.removeColumns("CreatedBy", "ModifiedBy");
-    const record = await new Promise<BaseModel | undefined>((success, fail) =>
+    const record = await promised<BaseModel | undefined>(({ success, failure, cancelled }) =>
       this.model.load(this.sysSettingsRecordId, {
         queryConfig,
         isCancelable: false,
         disableLog: true,
         success: (found) => success(found as BaseModel | undefined),
-        failure: (_none, operation) => fail(operation.getError()),
+        failure: (_none, operation) => failure(operation.getError()),
+        cancelled,
       }),
     );
     if (!record) return null;
@@ -104,12 +105,12 @@ class MobileSettingsManager extends Base {
 
   /** Writes the columns given, each even when its value is the same; the row is made when there is none. */
   save(config: SaveSettingsConfig): void {
-    const { success, callback, scope, data } = config;
+    const { data, scope } = config;
     const failure = (exception: Exception) => this.callFailureExceptionOnSave(config.failure, scope, exception);
     // Two saves at once would both find no row, and both make it.
     const save = this.saves.then(() => this.saveData(data));
     this.saves = save.catch(() => undefined);
-    answer({ success, callback, failure, scope }, async () => [await save]);
+    answer({ ...config, failure }, async () => [await save]);
   }
 
   private async saveData(data: Record<string, unknown>): Promise<BaseModel> {

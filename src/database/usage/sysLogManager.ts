@@ -73,22 +73,24 @@ export class SysLogManager extends Base {
       Duration: duration || 0,
     }) as BaseModel;
     const queryConfig = QueryConfig.create({ modelName: model.getName(), columns });
+    const done = () => run(callback, scope, []);
     dbExecutor.executeSql({
       sqls: [InsertBuilder.build({ model, queryConfig, record })],
       isCancelable: false,
       disableLog: true,
-      success: () => run(callback, scope, []),
+      success: done,
       failure: (exception: Exception) => {
         logger.error(exception);
-        run(callback, scope, []);
+        done();
       },
+      cancelled: done,
     });
   }
 
   clear({ callback, scope }: Pick<Answers, "callback" | "scope">): void {
     const queryConfig = QueryConfig.create({ modelName: systemModels.SysLog.getName() });
     const done = () => run(callback, scope, []);
-    systemModels.SysLog.erase({ queryConfig, isCancelable: false, success: done, failure: done });
+    systemModels.SysLog.erase({ queryConfig, isCancelable: false, success: done, failure: done, cancelled: done });
   }
 }
 

@@ -34,7 +34,7 @@ export class Connection extends staticFacade<ConnectionManager>({
   }
 
   /** Asks whether the server answers. */
-  static ping({ serverUrl, success, failure, scope }: { serverUrl?: string } & Answers): void {
+  static ping({ serverUrl, success, failure, cancelled, scope }: { serverUrl?: string } & Answers): void {
     ajax().request({
       url: `${encodeServiceUrl(servicePaths.MsgUtilServiceUrl, false, serverUrl)}Ping`,
       timeout: WebRequestTimeouts.Ajax,
@@ -43,6 +43,7 @@ export class Connection extends staticFacade<ConnectionManager>({
         run(isAlive ? success : failure, scope, []);
       },
       failure: () => run(failure, scope, []),
+      cancelled: () => run(cancelled, scope, []),
     });
   }
 }

@@ -130,17 +130,17 @@ test("a call that is aborted while it waits for its cookie is never sent", async
   expect(received).toEqual([]);
 });
 
-test("a newer call under the same key aborts the older one, which answers nobody", async () => {
+test("a newer call under the same key aborts the older one, which hears that it was cancelled and nothing else", async () => {
   define("Quovane.Features", { singleton: true, isInitialized: () => true, getIsEnabled: () => true });
   const heard: string[] = [];
   const config = { cancellationId: "search" };
-  void start("/slow", config).answer.then(() => heard.push("older"));
+  void start("/slow", { ...config, cancelled: () => heard.push("cancelled") }).answer.then(() => heard.push("older"));
   await vi.waitFor(() => expect(received).toEqual(["GET /slow"]));
   const newer = start("/", config);
   expect(await newer.answer).toMatchObject({ outcome: "success" });
   const done = vi.fn();
   newer.ajax.abort(done);
   await settled();
-  expect([heard, done.mock.calls.length]).toEqual([[], 1]);
+  expect([heard, done.mock.calls.length]).toEqual([["cancelled"], 1]);
   expect(rows).toContain("Quovane.Ajax /slow: -1: aborted");
 });

@@ -16,6 +16,8 @@ export interface AjaxConfig extends Omit<HttpConfig, "method" | "headers"> {
   headers?: Record<string, string | boolean> | null;
   /** False lets the call answer whatever happens to the page that started it. */
   isCancelable?: boolean;
+  /** Runs in place of the others when the call was cancelled. */
+  cancelled?: (() => void) | null;
   cancellationId?: string;
   /** Set by the call: aborts it, and calls back when that is done. */
   abortFn?: (callback?: () => void) => void;
@@ -72,7 +74,11 @@ export class Ajax extends mix(Base, Cancellable) {
           this.send(method, headers);
         });
     };
-    this.operation = this.startCancellableOperation({ started, cancellationFn: (done) => this.abort(done) });
+    this.operation = this.startCancellableOperation({
+      started,
+      notStarted: () => this.tellCancelled(),
+      cancellationFn: (done) => this.abort(done),
+    });
   }
 
   /** Calls back when the request has ended, at once where none is under way. */
@@ -84,6 +90,10 @@ export class Ajax extends mix(Base, Cancellable) {
     }
     if (callback) this.abortCallbacks.push(callback);
     Ajax.abort(this.ajaxRequest);
+  }
+
+  private tellCancelled(): void {
+    run(this.requestConfig.cancelled, this.requestConfig.scope, []);
   }
 
   override getCancellationId(): string | undefined {
@@ -120,6 +130,7 @@ export class Ajax extends mix(Base, Cancellable) {
     this.finishCancellableOperation({
       operation: this.operation,
       finished: () => run(this.requestConfig[outcome], this.requestConfig.scope, [response]),
+      cancelled: () => this.tellCancelled(),
     });
     const isRefused = status < 200 || status > 300;
     SysLogManager.write({ message: isRefused ? `${url}: ${status}: ${statusText}` : url, duration, scope: this });

@@ -53,7 +53,7 @@ export class Paging extends options(Plugin, {
     this.onAnswer();
   }
 
-  /** Other records than those waited for may have come, as a newer load cancels the older one without an answer. */
+  /** Other records than those waited for may have come. */
   private onAnswer(_store?: Store, _records?: unknown, successful?: boolean): void {
     this.isLoading = false;
     this.hasFailed = successful === false;
@@ -97,7 +97,7 @@ export class Paging extends options(Plugin, {
     this.update();
     // Records deleted since they were read no longer stand before the next page.
     const start = store.currentPage * store.pageSize - store.getRemovedRecords().length;
-    store.nextPage({ addRecords: true, start });
+    store.nextPage({ addRecords: true, start, cancelled: () => this.onAnswer(store, [], false) });
   }
 
   override destroy(): void {

@@ -1,3 +1,4 @@
+import { run } from "../answer";
 import { Base } from "../classes/base";
 import { options } from "../classes/options";
 import { published } from "../classes/publish";
@@ -24,6 +25,9 @@ export interface OperationConfig {
   limit?: number;
   params?: Record<string, unknown>;
   addRecords?: boolean;
+  /** Runs on `scope` when the work ended without an answer. */
+  cancelled?: (() => void) | null;
+  scope?: unknown;
   [key: string]: unknown;
 }
 
@@ -76,6 +80,11 @@ export class Operation extends options(Base, {
   setError(error: unknown): void {
     this.error = error;
     this.successful = false;
+  }
+
+  /** For a proxy that won't answer, since the work was cancelled. */
+  setCancelled(): void {
+    run(this.config.cancelled, this.config.scope, []);
   }
 
   getError(): unknown {

@@ -9,7 +9,7 @@ export type OperationCallback = (operation: Operation) => void;
 
 /**
  * Does operations on one source of data. This one does nothing and never calls back: a class serves the actions that it
- * implements. Events: "beforerequest" and "afterrequest" (operation), "exception" (exception).
+ * implements, and calls back or tells the operation that it was cancelled. Events: "beforerequest" and "afterrequest" (operation), "exception" (exception).
  */
 @published("Quovane.Proxy.DataProxy")
 export class DataProxy extends options(Evented, { model: null as ModelClass | null }) {

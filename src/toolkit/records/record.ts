@@ -109,9 +109,10 @@ export class RecordModel extends ValueRecord {
   static load(id: unknown, config?: RecordAnswers | null, scope?: unknown): void {
     const given = id === null || id === undefined ? {} : { [this.getIdProperty()]: id };
     const params = { ...given, ...config?.params };
-    const operation = this.createOperation({ ...config, action: "read", model: this, params });
+    const target = scope ?? config?.scope;
+    const operation = this.createOperation({ ...config, scope: target, action: "read", model: this, params });
     this.getProxy()?.read(operation, () => {
-      answerRecord(operation, operation.successful ? operation.records[0] : undefined, config ?? {}, scope);
+      answerRecord(operation, operation.successful ? operation.records[0] : undefined, config ?? {}, target);
     });
   }
 
@@ -123,14 +124,15 @@ export class RecordModel extends ValueRecord {
     this.write("destroy", config ?? {}, scope);
   }
 
-  private write(action: Exclude<OperationAction, "read">, config: RecordAnswers, scope: unknown): void {
-    const operation = this.self.createOperation({ ...config, action, model: this.self, records: [this] });
+  private write(action: Exclude<OperationAction, "read">, config: RecordAnswers, given: unknown): void {
+    const scope = given ?? config.scope;
+    const operation = this.self.createOperation({ ...config, scope, action, model: this.self, records: [this] });
     const proxy = this.getProxy();
     if (proxy && config.afterRequest) {
       const listener = (sent: Operation) => {
         if (sent !== operation) return;
         proxy.un("afterrequest", listener);
-        run(config.afterRequest, scope ?? config.scope, [operation]);
+        run(config.afterRequest, scope, [operation]);
       };
       proxy.on("afterrequest", listener);
     }
@@ -139,7 +141,6 @@ export class RecordModel extends ValueRecord {
 }
 
 function answerRecord(operation: Operation, record: RecordModel | undefined, config: RecordAnswers, scope: unknown) {
-  const target = scope ?? config.scope;
-  run(operation.successful ? config.success : config.failure, target, [record, operation]);
-  run(config.callback, target, [record, operation]);
+  run(operation.successful ? config.success : config.failure, scope, [record, operation]);
+  run(config.callback, scope, [record, operation]);
 }

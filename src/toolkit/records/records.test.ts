@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { options } from "../classes/options";
 import { published } from "../classes/publish";
 import { HasManyAssociation } from "./association";
@@ -182,14 +182,18 @@ test("a store shows a page, adds the next, and tells what it read", () => {
   ]);
 });
 
-test("a page that couldn't be read is still the next one", () => {
+test.each([
+  ["failed", (...[operation, callback, scope]: Parameters<Pages["read"]>) => callback.call(scope, operation)],
+  ["was cancelled", (operation: Operation) => operation.setCancelled()],
+])("a page whose load %s is still the next one", (_, end) => {
   const proxy = Pages.create();
   const store = Store.create({ model: Person, proxy, pageSize: 3, clearOnPageLoad: false });
   store.load();
   proxy.answer();
   const { read } = proxy;
-  proxy.read = (operation, callback, scope) => callback.call(scope, operation);
+  proxy.read = end;
   store.nextPage();
+  expect(store.isLoading()).toBe(false);
   proxy.read = read;
   store.nextPage();
   proxy.answer();
@@ -250,7 +254,8 @@ test("listeners may cancel a load, or keep the records that are shown", () => {
   proxy.answer();
   expect(names(store)).toEqual([]);
   store.on("beforeload", () => false);
-  store.load(() => expect.unreachable());
-  expect(proxy.waiting).toHaveLength(0);
+  const cancelled = vi.fn();
+  store.load({ callback: () => expect.unreachable(), cancelled });
+  expect([proxy.waiting, cancelled.mock.contexts]).toEqual([[], [store]]);
   expect(store.isLoading()).toBe(false);
 });

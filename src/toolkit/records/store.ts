@@ -41,12 +41,12 @@ export class Store extends options(RecordList, {
   autoDestroy: false,
 }) {
   currentPage = 1;
-  /** The last page that came: after a failure the store stands there again. */
+  /** The last page that came. */
   private lastPage = 1;
   private totalCount = 0;
   private isRead = false;
   private loadsStarted = 0;
-  /** The newest load that was answered: older ones may have been cancelled, and then never are. */
+  /** The newest load that has ended, with an answer or cancelled. */
   private answeredLoad = 0;
   /** The newest load whose answer replaced the records: what was asked before it comes too late. */
   private shownLoad = 0;
@@ -70,11 +70,11 @@ export class Store extends options(RecordList, {
   }
 
   load(config?: LoadConfig | LoadCallback | null, scope?: unknown): void {
-    const given = typeof config === "function" ? { callback: config, scope: scope ?? this } : { ...config };
-    if (scope !== undefined) given.scope = scope;
+    const given = typeof config === "function" ? { callback: config } : { ...config };
+    given.scope = scope ?? given.scope ?? this;
     const operation = this.createOperation(this.getLoadOperationConfig(given));
-    if (!this.fire("beforeload", this, operation)) return;
-    this.loadProxy(operation);
+    if (this.fire("beforeload", this, operation)) this.loadProxy(operation);
+    else operation.setCancelled();
   }
 
   loadPage(page: number, config?: LoadConfig | null, scope?: unknown): void {
@@ -111,15 +111,30 @@ export class Store extends options(RecordList, {
   }
 
   protected loadProxy(operation: Operation): void {
-    loadOrder.set(operation, ++this.loadsStarted);
-    this.getProxy()?.read(operation, (answered) => this.onProxyLoad(answered), this);
+    const order = ++this.loadsStarted;
+    loadOrder.set(operation, order);
+    const { cancelled, scope } = operation.config;
+    operation.config.cancelled = () => {
+      this.endLoad(order, false);
+      run(cancelled, scope, []);
+    };
+    const answer = (answered: Operation) => {
+      if (this.isDestroyed) answered.setCancelled();
+      else this.onProxyLoad(answered);
+    };
+    this.getProxy()?.read(operation, answer, this);
+  }
+
+  /** After a load that brought nothing the store stands at the last page that came. */
+  private endLoad(order: number, successful: boolean): void {
+    this.answeredLoad = Math.max(order, this.answeredLoad);
+    if (!successful && order === this.loadsStarted) this.currentPage = this.lastPage;
   }
 
   protected onProxyLoad(operation: Operation): void {
-    if (this.isDestroyed) return;
     const order = loadOrder.get(operation) ?? this.loadsStarted;
-    this.answeredLoad = Math.max(order, this.answeredLoad);
     const { records, successful } = operation;
+    this.endLoad(order, successful);
     if (successful && order >= this.shownLoad) {
       this.isRead = true;
       this.lastPage = operation.page ?? this.currentPage;
@@ -130,10 +145,10 @@ export class Store extends options(RecordList, {
         this.shownLoad = order;
         this.doDataRefresh(kept);
       }
-    } else if (!successful && order === this.loadsStarted) this.currentPage = this.lastPage;
+    }
     this.fire("load", this, records, successful, operation);
     const { callback, scope } = operation.config as LoadConfig;
-    run(callback, scope ?? this, [records, operation, successful]);
+    run(callback, scope, [records, operation, successful]);
   }
 
   /** Puts the records read in the place of those held, unless a listener wants to keep these. */

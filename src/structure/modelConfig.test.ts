@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { ModelEvents } from "#core/vocabulary/enums";
 import { ModelConfig } from "./modelConfig";
-import { OrderedCollection } from "./orderedCollection";
+import { OrderedCollection, type OrderedItem } from "./orderedCollection";
 
 test("a model's configuration begins empty, with queries of its own", () => {
   const config = ModelConfig.create({ modelName: "Contact" });
@@ -37,4 +37,8 @@ test("items stand in the order of their positions", () => {
   items.configure("a", { position: undefined });
   items.configure("gone", { position: 5 });
   expect(names()).toEqual(["a", "c", "b"]);
+  const other = OrderedCollection.create();
+  other.add(items.get("b") as OrderedItem);
+  other.setOrder({ b: 0.5 });
+  expect(names()).toEqual(["a", "b", "c"]);
 });

@@ -55,8 +55,9 @@ export class OrderedCollection<T extends OrderedItem = OrderedItem> extends Base
     this.isSorted = false;
   }
 
+  /** Sorted anew each time: an item may have been moved through another collection that holds it. */
   getCollection(): KeyedCollection<T> {
-    if (!this.isSorted) this.collection.sort("position");
+    this.collection.sort("position");
     this.isSorted = true;
     return this.collection;
   }

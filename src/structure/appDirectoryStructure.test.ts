@@ -14,6 +14,7 @@ test("the folders are made once, and a revision's scripts come from its checksum
     const call = (object: Script, operation: string, config: object = {}) =>
       new Promise<Script>((success, failure) => object[operation]({ ...config, success, failure }));
     Quovane.PlatformInitializer.initialize("hybrid");
+    const withoutRoot = await call(folders, "createAppDirectoryStructure").catch(({ parameter }) => parameter);
     await call(Quovane.ApplicationInfo, "initialize");
     await call(folders, "createAppDirectoryStructure");
     const write = async (name: string, value: unknown) =>
@@ -33,6 +34,7 @@ test("the folders are made once, and a revision's scripts come from its checksum
     await write(folders.getChecksumInfoFilePath(7), "no list");
     await ask();
     return {
+      withoutRoot,
       answers,
       root: folders.ApplicationFullRootPath,
       kept: await call(File, "readToEnd", { name: "Pellium700/Downloads/.nomedia" }),
@@ -43,6 +45,7 @@ test("the folders are made once, and a revision's scripts come from its checksum
   });
   const revision = "Pellium700/AppStructure/rev_7";
   expect(found).toEqual({
+    withoutRoot: "RootAppDirectory",
     answers: [
       "failed",
       { sys: {}, schemas: { Page: "path" } },

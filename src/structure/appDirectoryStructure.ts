@@ -1,4 +1,5 @@
 import { combinePath } from "#core/addresses/serverAddress";
+import { InvalidParameterException } from "#core/failures/exceptions";
 import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
@@ -71,7 +72,12 @@ export class AppDirectoryStructure extends Base {
   }
 
   static calculateApplicationDirectoryPaths(success: () => void): void {
-    const data = String(applicationInfo().getProperty("RootAppDirectory"));
+    const parameter = "RootAppDirectory";
+    const data = applicationInfo().getProperty(parameter);
+    if (typeof data !== "string" || !data) {
+      this.callFailure(InvalidParameterException.create({ parameter }));
+      return;
+    }
     this.ApplicationDataDirectoryPath = data;
     this.ApplicationStructureDirectoryPath = combinePath(data, "AppStructure");
     this.ApplicationDownloadDirectoryPath = combinePath(data, "Downloads");

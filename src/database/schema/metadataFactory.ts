@@ -5,6 +5,7 @@ import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
+import { checkName } from "../sql/names";
 import { MetadataManager, type ModelMetadataMap } from "./metadataManager";
 import { ModelColumnMetadata, ModelMetadata } from "./modelMetadata";
 
@@ -49,14 +50,18 @@ export class MetadataManagerFactory extends Base {
         return endSilently();
       }
       this.totalMetadataFiles = names.length;
-      await Promise.all(names.map((name) => this.loadModel(name, `${folder}/${name}`)));
+      await Promise.all(names.map((name) => this.loadModel(name, folder)));
       return [MetadataManager.create({ metadata: this.metadata })];
     });
   }
 
-  private async loadModel(name: string, path: string): Promise<void> {
-    const description = await readJson<Record<string, unknown>>(path);
-    this.metadata.set(name, ModelMetadata.create(description));
+  private async loadModel(name: string, folder: string): Promise<void> {
+    const description = await readJson<Record<string, unknown>>(`${folder}/${checkName(name)}`);
+    const model = ModelMetadata.create(description);
+    for (const { name, referenceSchemaName, referenceColumnName } of model.columns) {
+      for (const given of [name, referenceSchemaName, referenceColumnName]) if (given) checkName(given);
+    }
+    this.metadata.set(name, model);
     this.loadedMetadataFiles++;
   }
 

@@ -136,6 +136,25 @@ test("a revision's models are read under the names of its list; one that can't b
   expect(await read({ ...list("A", "B", "C"), "metadata/A": "{" })).toEqual(["failed"]);
 });
 
+const attack = "Name] TEXT); DROP TABLE [Contact]; --";
+
+test.each([
+  ["a model", { models: [attack] }, {}],
+  ["a model's file", { models: ["../appmetadata"] }, {}],
+  ["a column", { models: ["A"] }, { columns: [{ name: attack }] }],
+  ["a reference", { models: ["A"] }, { columns: [{ name: "Owner", referenceSchemaName: attack }] }],
+])("a revision in which %s has a name that is none can't be read", async (_what, list, description) => {
+  const file = JSON.stringify(description);
+  const files = { "rev_7/appmetadata": JSON.stringify(list), "metadata/A": file, [`metadata/${attack}`]: "{}" };
+  expect(await read({ ...files, "../appmetadata": "{}" })).toEqual(["failed"]);
+});
+
+test("no statement takes up a name that is none", () => {
+  expect(() => ddlEngine.generateCreateTableSQL(model("Contact", [attack]))).toThrow();
+  expect(() => ddlEngine.generateDropTableSQL(model(attack, []))).toThrow();
+  expect(ddlEngine.generateDropTableSQL(model("Käufer_2", []))).toBe("DROP TABLE [Käufer_2]");
+});
+
 test("a revision without its list gives way to the one before it, and nobody is answered", async () => {
   const revertToPrevious = vi.fn();
   enter({ revertToPrevious }, ["Quovane.RevisionManager"]);

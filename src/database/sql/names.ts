@@ -1,11 +1,21 @@
+import { InvalidParameterException } from "#core/failures/exceptions";
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
 
 /** What tells a lookup column, whose stored name ends in "Id": its configuration, its type, or the plain fact. */
 export type LookupMark = { columnType?: ColumnType | null } | ColumnType | boolean | null | undefined;
 
-/** A name as statements write it. Names come from the models' descriptions, never from values. */
+/** Letters of any script, digits, and what joins words. */
+const plainName = /^[\p{L}\p{M}\p{N}_.-]+$/u;
+
+/** Names come from the models' descriptions, which the server sends: what is no name gets into no statement. */
+export function checkName(name: string): string {
+  if (!plainName.test(name)) throw InvalidParameterException.create({ parameter: name });
+  return name;
+}
+
+/** A name as statements write it. */
 export function encodeName(name: string): string {
-  return `[${name}]`;
+  return `[${checkName(name)}]`;
 }
 
 /** The name under which a column is stored. */

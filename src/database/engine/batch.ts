@@ -1,4 +1,5 @@
 import { callPlugin } from "#device/plugins/bridge";
+import { showZeros } from "./zeros";
 
 /** A transaction as its callers see it: the filler adds every statement, then one of the two others is called. */
 export interface Database {
@@ -84,6 +85,9 @@ export async function runBatch(connection: string | null, { texts, onResult }: S
 
 function readResult(answer: unknown): StatementResult {
   const rows = (answer as { rows?: readonly Row[] } | null)?.rows ?? [];
+  for (const row of rows) {
+    for (const name in row) if (typeof row[name] === "string") row[name] = showZeros(row[name]);
+  }
   return { rows: { length: rows.length, item: (index) => rows[index] as Row } };
 }
 

@@ -287,13 +287,20 @@ describe("reading", () => {
     },
   );
 
-  test("a text with a zero character is written whole, and found", async () => {
-    const records = ["a\0b", "a", "a\0c"].map((Name, index) => models.Contact.create({ Id: `${index}`, Name }));
+  test("texts with zero characters come back whole, and are found and ordered as they are", async () => {
+    const names = ["a", "a\0", "a\0\x01\0b", "a\0c", "a\x01\x01", "a\x01\x02'", "\0".repeat(2000)];
+    const records = names.map((Name, index) => models.Contact.create({ Id: `${index}`, Name }));
     await operate("create", models.Contact, { records });
-    for (const funcType of [null, FilterFunctions.StartsWith]) {
-      const filters = Filter.create({ property: "Name", value: "a\0b", funcType });
-      const found = await operate("read", models.Contact, { filters });
-      expect(found.records.map((record) => record.getId())).toEqual(["0"]);
+    const read = async (filters: Filter | null = null) => {
+      const queryConfig = query({ modelName: "Contact", columns: ["Name"], orderByColumns: ["Name"] });
+      const { records } = await operate("read", models.Contact, { filters, queryConfig });
+      return records.map((record) => record.get("Name"));
+    };
+    expect(await read()).toEqual([...names].sort());
+    for (const value of names) {
+      expect(await read(Filter.create({ property: "Name", value }))).toEqual([value]);
+      const found = await read(Filter.create({ property: "Name", value, funcType: FilterFunctions.StartsWith }));
+      expect(found).toEqual(names.filter((name) => name.startsWith(value)).sort());
     }
   });
 

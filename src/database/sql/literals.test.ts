@@ -10,7 +10,6 @@ test.each([
   ["a missing truth", null, bool, "NULL"],
   ["false", false, bool, "0"],
   ["a quote", "O'Brien", string, "'O''Brien'"],
-  ["a zero character", "a'\0b", string, "'a''' || char(0) || 'b'"],
   ["zero", 0, number, 0],
   ["an empty number", "", number, "NULL"],
   ["a number as text", "12.50", decimal, 12.5],

@@ -4,6 +4,7 @@ import { isRecord } from "#data/models/converters";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { isDate, isPlainObject } from "#toolkit/objects";
+import { hideZeros } from "../engine/zeros";
 
 /**
  * Writes values as statements hold them, which is also how the local database stores them. Only numbers stand without
@@ -48,9 +49,8 @@ class ValueToSqlValueConverter extends Base {
   }
 
   encodeString(text: string, encloseWithQuotes?: boolean): string {
-    let escaped = text.includes("'") ? text.replaceAll("'", "''") : text;
-    // The engine takes a zero character in a statement for its end.
-    if (escaped.includes("\0")) escaped = escaped.replaceAll("\0", "' || char(0) || '");
+    const stored = hideZeros(text);
+    const escaped = stored.includes("'") ? stored.replaceAll("'", "''") : stored;
     return encloseWithQuotes ? `'${escaped}'` : escaped;
   }
 

@@ -36,6 +36,11 @@ describe("dates", () => {
     expect(sqlValues.convert(moment, time)).toBe("'2020-05-01 09:30:00.000Z'");
     expect(sqlValues.convert(new Date(Date.UTC(2020, 4, 1, 9, 30)), datetime)).toBe("'2020-05-01 09:30:00.000Z'");
   });
+
+  test.each([date, time, datetime])("of the type %s that couldn't be read back are refused", (type) => {
+    expect(sqlValues.convert(new Date(9999, 11, 30), type)).toContain("9999-12-");
+    for (const year of [10000, -1]) expect(() => sqlValues.convert(new Date(year, 5, 1), type)).toThrow();
+  });
 });
 
 test("a text inside of a pattern has its quotes doubled and none around it", () => {

@@ -1,4 +1,5 @@
 import { writeSqlDate } from "#core/dates/travel";
+import { InvalidParameterException } from "#core/failures/exceptions";
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
 import { isRecord } from "#data/models/converters";
 import { Base } from "#toolkit/classes/base";
@@ -63,12 +64,18 @@ class ValueToSqlValueConverter extends Base {
     const time = date.getTime();
     if (Number.isNaN(time)) return this.nullValue;
     // The stamps of records that are written together are one and the same moment.
-    if (type !== ColumnTypes.datetime) return `'${writeSqlDate(date, type)}'`;
+    if (type !== ColumnTypes.datetime) return `'${this.checkDate(writeSqlDate(date, type))}'`;
     if (time !== this.lastTime) {
+      this.lastMoment = `'${this.checkDate(writeSqlDate(date, type))}'`;
       this.lastTime = time;
-      this.lastMoment = `'${writeSqlDate(date, type)}'`;
     }
     return this.lastMoment;
+  }
+
+  /** Years of more than four digits would neither come back nor compare. */
+  private checkDate(text: string): string {
+    if (text.length > "2020-05-01 09:30:00.000Z".length) throw InvalidParameterException.create({ parameter: text });
+    return text;
   }
 
   /** A record stands for its identifier. */

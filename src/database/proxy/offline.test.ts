@@ -287,6 +287,34 @@ describe("reading", () => {
     },
   );
 
+  test.each(["UTC", "Europe/Kyiv", "America/New_York", "Africa/Casablanca", "Australia/Lord_Howe"])(
+    "a date-time is found under the user's day, month and year, in %s too",
+    async (zone) => {
+      vi.stubEnv("TZ", zone);
+      // The last and the first half hour of many days, and the hours around the changes of clocks.
+      const midnights = Array.from({ length: 60 }, (_, index) => new Date(1971 + index, index % 12, 1 + (index % 28)));
+      const changes = [Date.UTC(2024, 2, 31, 1), Date.UTC(2024, 10, 3, 6), Date.UTC(2024, 3, 6, 15)];
+      const moments = [...midnights, ...changes].flatMap((time) =>
+        [-1, 1].map((side) => new Date(Number(time) + side * 1_800_000)),
+      );
+      const records = moments.map((Met, index) => models.Contact.create({ Id: `${index}`.padStart(3, "0"), Met }));
+      await operate("create", models.Contact, { records });
+      const parts = [
+        [FilterFunctions.Year, (date: Date) => date.getFullYear()],
+        [FilterFunctions.Month, (date: Date) => date.getMonth() + 1],
+        [FilterFunctions.Day, (date: Date) => date.getDate()],
+      ] as const;
+      for (const [funcType, partOf] of parts) {
+        for (const value of new Set(moments.map(partOf))) {
+          const filters = Filter.create({ property: "Met", funcType, value });
+          const found = (await operate("read", models.Contact, { filters })).records.map((record) => record.get("Met"));
+          expect(found).toEqual(moments.filter((moment) => partOf(moment) === value));
+        }
+      }
+      vi.unstubAllEnvs();
+    },
+  );
+
   test("texts with zero characters come back whole, and are found and ordered as they are", async () => {
     const names = ["a", "a\0", "a\0\x01\0b", "a\0c", "a\x01\x01", "a\x01\x02'", "\0".repeat(2000)];
     const records = names.map((Name, index) => models.Contact.create({ Id: `${index}`, Name }));

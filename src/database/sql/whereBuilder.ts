@@ -24,6 +24,7 @@ import { service } from "#toolkit/classes/service";
 import { isPlainObject } from "#toolkit/objects";
 import { AliasManager } from "./aliasManager";
 import { sqlValues } from "./literals";
+import { localModifier } from "./localTime";
 import { classOf } from "./models";
 
 export interface WhereConfig {
@@ -195,11 +196,11 @@ export class WhereBuilder extends Base {
       case FilterFunctions.StartsWith:
         return this.encodeStartWithFunctionParts(column, value);
       case FilterFunctions.Year:
-        return this.buildDateClause(column, "Y", value);
+        return this.buildDateClause(column, "Y", value, type);
       case FilterFunctions.Month:
-        return this.buildDateClause(column, "m", value);
+        return this.buildDateClause(column, "m", value, type);
       case FilterFunctions.Day:
-        return this.buildDateClause(column, "d", value);
+        return this.buildDateClause(column, "d", value, type);
       case FilterFunctions.In:
         return this.buildIncludeClause(column, args, type, "IN");
       case FilterFunctions.NotIn:
@@ -238,8 +239,10 @@ export class WhereBuilder extends Base {
     return characters.join("") + String.fromCodePoint(last === 0xd7ff ? 0xe000 : Math.min(last + 1, 0x10ffff));
   }
 
-  buildDateClause(column: string, part: "Y" | "m" | "d", value: unknown): string {
-    return `strftime('%${part}', ${column}) = '${this.encodeText(this.encodeDateValue(part, value))}'`;
+  /** The day of a date-time is the user's, whatever day it is in UTC. */
+  buildDateClause(column: string, part: "Y" | "m" | "d", value: unknown, type?: ColumnType | null): string {
+    const moment = type === ColumnTypes.datetime ? `${column}, ${localModifier(column)}` : column;
+    return `strftime('%${part}', ${moment}) = '${this.encodeText(this.encodeDateValue(part, value))}'`;
   }
 
   encodeDateValue(part: "Y" | "m" | "d", value: unknown): string {

@@ -1,5 +1,6 @@
+import { type Exception, SqlException } from "#core/failures/exceptions";
 import { genGuid } from "#core/values/guid";
-import { ColumnTypes, type LogAction } from "#core/vocabulary/enums";
+import { ColumnTypes, type LogAction, LogActions } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
 import { sqlValues } from "../sql/literals";
 import { encodeName } from "../sql/names";
@@ -36,18 +37,25 @@ function frameOf({ ModelName, Action, ColumnNames }: LogEntry, moment: Date): Fr
   if (frame && isKnown) return frame;
   const model = systemModels.SysMobileLog;
   const now = sqlValues.convert(moment, datetime);
+  // A change to a record that is no longer there is none: its entry goes without an identifier, which fails it all.
+  const [when, end] = Action === LogActions.Update ? ["CASE WHEN changes() > 0 THEN ", " END"] : ["", ""];
   frame = {
     ...{ ModelName, Action, ColumnNames, moment },
-    start: `INSERT INTO ${encodeName(model.getName())} (${writtenColumns(model, model.getColumnNames()).names}) VALUES ('`,
-    middle: `', NULL, ${now}, NULL, ${now}, ${sqlValues.convert(ModelName, string)}, `,
+    start: `INSERT INTO ${encodeName(model.getName())} (${writtenColumns(model, model.getColumnNames()).names}) VALUES (${when}'`,
+    middle: `'${end}, NULL, ${now}, NULL, ${now}, ${sqlValues.convert(ModelName, string)}, `,
     end: `, '${Action}', ${sqlValues.convert(ColumnNames, string)}, ${now}, 0)`,
   };
   return frame;
 }
 
+/** Whether a transaction failed for an entry that describes nothing. */
+export function isMissingRecord(exception: Exception): boolean {
+  return exception instanceof SqlException && exception.message?.includes("SysMobileLog.Id") === true;
+}
+
 /**
- * The statement that adds an entry; it belongs into the transaction of the write that it describes. There is one for each
- * record written, so its row is put together by hand, in the order of the table.
+ * The statement that adds an entry; in the transaction it follows the statement of the write that it describes. There is one
+ * for each record written, so its row is put together by hand, in the order of the table.
  */
 export function buildLogSql(entry: LogEntry, moment: Date): string {
   const { start, middle, end } = frameOf(entry, moment);

@@ -32,7 +32,10 @@ let stopClock: () => void;
 const now = "2026-01-15 09:30:00.000Z";
 
 beforeAll(async () => {
-  applyTexts({ "Sys.Exception.SqlProxyException.GeneralMessage": "SQL exception occurred" });
+  applyTexts({
+    "Sys.Exception.SqlProxyException.GeneralMessage": "SQL exception occurred",
+    "Sys.Exception.RecordNotFoundException": "Record not found",
+  });
   models = defineBusinessModels();
   const { Contact, Activity } = models;
   const config = { ownerModel: Contact, associatedModel: Activity, primaryKey: "Id", foreignKey: "Contact" };
@@ -128,6 +131,8 @@ describe("writing", () => {
   });
 
   test("an update writes what changed, and nothing when nothing did", async () => {
+    await runSql("INSERT INTO [Contact] ([Id], [Age]) VALUES ('i', 5)");
+    connection.forgetCalls();
     const record = models.Contact.create({ Id: "i", Name: "Ann", Age: 5 });
     record.commit();
     const queryConfig = query({ modelName: "Contact" });
@@ -142,6 +147,27 @@ describe("writing", () => {
         expect.stringContaining("'update', 'Name,ModifiedBy,ModifiedOn'"),
       ],
     ]);
+  });
+
+  test("a change to a record that was erased meanwhile fails whole, and logs nothing", async () => {
+    vi.spyOn(logger, "logException").mockReturnValue();
+    const record = models.Contact.create({ Id: "i", Name: "Ann" });
+    await operate("create", models.Contact, { records: [record] });
+    record.commit();
+    await operate("destroy", models.Contact, { records: [models.Contact.create({ Id: "i" })] });
+    record.set("Name", "Bea");
+    record.getAssociationStore("Activities").add({ Title: "Call", Contact: "i" });
+    const associationsConfig = query({}).associationsConfig;
+    associationsConfig.add("Activities", query({ modelName: "Activity" }));
+    const queryConfig = query({ modelName: "Contact", isBatch: true, associationsConfig });
+    const { successful, error } = await operate("update", models.Contact, { records: [record], queryConfig });
+    expect([successful, error]).toEqual([false, expect.objectContaining({ message: "Record not found" })]);
+    const rows = await runSql("SELECT [Action] FROM [SysMobileLog]", "SELECT [Id] FROM [Activity]");
+    expect(rows).toEqual([[{ Action: "create" }, { Action: "delete" }], []]);
+    queryConfig.isLogged = false;
+    expect(await operate("update", models.Contact, { records: [record], queryConfig })).toMatchObject({
+      successful: true,
+    });
   });
 
   test("erased records are logged one by one; rows erased by a filter, and system records, are not", async () => {

@@ -121,7 +121,7 @@ export class RecordList
   private letGo(record: RecordModel, remember: boolean): void {
     this.byId.delete(keyOf(record));
     record.unjoin(this);
-    if (remember && !record.phantom) this.removed.push(record);
+    if (remember && (!record.phantom || record.isBeingWritten())) this.removed.push(record);
   }
 
   /** Puts other records in the place of those held. */
@@ -241,12 +241,14 @@ export class RecordList
     return this.records.filter((record) => !record.phantom && record.dirty);
   }
 
+  /** Those that exist outside: a new one removed while it was written does so when it has arrived. */
   getRemovedRecords(): RecordModel[] {
-    return this.removed;
+    return this.removed.filter((record) => !record.phantom || record.isWritten());
   }
 
-  clearRemovedRecords(): void {
-    this.removed = [];
+  /** Forgets the removed records that have been erased: those given, or all. */
+  clearRemovedRecords(erased: readonly RecordModel[] = this.removed): void {
+    this.removed = this.removed.filter((record) => !erased.includes(record));
   }
 
   /** Undoes every change: new records go, changed ones get their values back, removed ones return. */
@@ -255,7 +257,7 @@ export class RecordList
     const changed = this.getUpdatedRecords();
     this.remove(fresh);
     for (const record of [...fresh, ...changed]) record.reject();
-    for (const record of [...this.removed].reverse()) {
+    for (const record of this.getRemovedRecords().reverse()) {
       record.reject();
       this.add(record);
     }

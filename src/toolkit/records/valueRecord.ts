@@ -1,6 +1,7 @@
 import { classNameOf } from "../classes/registry";
 import { Evented } from "../events";
 import { isDate } from "../objects";
+import { Changes, RecordWrite } from "./changes";
 import { type Converter, type Field, forgetSchema, schemaOf } from "./fields";
 import { copyValues, type Values, valuesOf } from "./values";
 
@@ -18,9 +19,10 @@ export class ValueRecord extends Evented {
   data: Values = valuesOf();
   /** True until the record is committed the first time. */
   phantom = true;
-  private changes: Values | null = null;
+  private changes: Changes | null = null;
   private owners: RecordOwner[] | null = null;
-  private markedByHand: Set<string> | null = null;
+  /** Writes that no commit followed yet, in the order of their sending. */
+  private writes: readonly RecordWrite[] | null = null;
   private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
 
   override construct(values: Readonly<Values>): void {
@@ -122,48 +124,77 @@ export class ValueRecord extends Evented {
 
   /** The changed columns in order of their first change, each with its value at the last commit. */
   get modified(): Values {
-    this.changes ??= valuesOf();
-    return this.changes;
+    this.changes ??= new Changes(this);
+    return this.changes.values;
   }
 
   private track(column: string, old: unknown, value: unknown): void {
-    if (!(column in this.modified)) {
-      this.modified[column] = old;
-      return;
-    }
-    // A column that counts as changed while it still has its committed value was marked by hand.
-    if (this.isEqual(old, this.modified[column])) this.markModified(column);
-    if (!this.markedByHand?.has(column) && this.isEqual(value, this.modified[column])) delete this.modified[column];
+    this.changes ??= new Changes(this);
+    this.changes.track(column, old, value);
+    if (this.writes) for (const write of this.writes) write.track(column, old, value);
   }
 
   /** Makes a column count as changed whatever its value, until the next commit. */
   markModified(column: string): void {
-    if (!(column in this.modified)) this.modified[column] = this.data[column];
-    this.markedByHand ??= new Set();
-    this.markedByHand.add(column);
+    this.changes ??= new Changes(this);
+    for (const changes of [this.changes, ...(this.writes ?? [])]) changes.mark(column);
   }
 
   isModified(column: string): boolean {
-    return this.changes !== null && column in this.changes;
+    return this.changes !== null && column in this.changes.values;
   }
 
   get dirty(): boolean {
-    for (const _ in this.changes) return true;
+    for (const _ in this.changes?.values) return true;
     return false;
   }
 
+  /** All that the record holds counts as saved; after a write, what it held when that was sent. */
   commit(): void {
     this.phantom = false;
-    this.changes = null;
-    this.markedByHand = null;
+    const written = this.writes?.find(({ hasArrived }) => hasArrived) ?? null;
+    this.changes = written;
+    if (written) this.keepWrites((write) => write !== written);
+  }
+
+  /** Says that the record is written as it is now. What changes from here on isn't saved with it. */
+  beginWrite(): RecordWrite {
+    const write = new RecordWrite(this);
+    this.writes = this.writes ? [...this.writes, write] : [write];
+    return write;
+  }
+
+  /** Says how a write ended. One that failed saved nothing; one that arrived waits for the commit. */
+  endWrite(write: RecordWrite, hasArrived: boolean): void {
+    write.hasArrived = hasArrived;
+    const place = this.writes?.indexOf(write) ?? -1;
+    this.keepWrites((other, index) => (hasArrived ? index >= place : other !== write));
+  }
+
+  private keepWrites(isKept: (write: RecordWrite, index: number) => boolean): void {
+    const kept = this.writes?.filter(isKept) ?? [];
+    this.writes = kept.length > 0 ? kept : null;
+  }
+
+  /** Whether a write of the record has begun that no commit followed yet. */
+  isBeingWritten(): boolean {
+    return this.writes !== null;
+  }
+
+  /** The same, of a write that has arrived. */
+  isWritten(): boolean {
+    return this.writes?.some(({ hasArrived }) => hasArrived) === true;
   }
 
   /** Puts the values of the last commit back. */
   reject(): void {
     const columns = Object.keys(this.modified);
-    for (const column of columns) this.data[column] = this.modified[column];
+    for (const column of columns) {
+      const [old, committed] = [this.data[column], this.modified[column]];
+      this.data[column] = committed;
+      this.track(column, old, committed);
+    }
     this.changes = null;
-    this.markedByHand = null;
     if (columns.length > 0) this.announce(columns);
   }
 

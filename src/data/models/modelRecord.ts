@@ -254,9 +254,13 @@ export class ModelRecord extends RecordModel {
     return this.dirty || this.phantom || this.usedAssociationStores().some(isChanged);
   }
 
+  /** After a write, only the details that it contained are committed. */
   commitWithAssociations(): void {
+    const isWritten = this.isWritten();
     this.commit();
-    for (const store of this.usedAssociationStores()) for (const record of store.getRange()) record.commit();
+    for (const store of this.usedAssociationStores()) {
+      for (const record of store.getRange()) if (!isWritten || record.isWritten()) record.commit();
+    }
   }
 
   rejectWithAssociations(): void {

@@ -2,6 +2,7 @@ import { Cloneable } from "#core/serializing/cloneable";
 import { abstractCall } from "#toolkit/classes/define";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
+import type { RecordWrite } from "#toolkit/records/changes";
 import { DataProxy, type OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
@@ -14,6 +15,9 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
   recordsToCommit: RecordModel[] = [];
   /** The stores of those associations; they forget their removed records then. */
   assocStores: Store[] = [];
+  /** The records that the write contains, and what it erases of those stores, as both were when it was sent. */
+  private writes: [RecordModel, RecordWrite][] = [];
+  private erased: RecordModel[] = [];
   operation: DataOperation | null = null;
   callback: OperationCallback | null = null;
   scope: unknown = null;
@@ -28,11 +32,41 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
     abstractCall(this, "getTotalCount");
   }
 
-  commitRecords(): void {
-    const { recordsToCommit, assocStores } = this;
+  /** Notes what a write contains, for a proxy that begins one. What changes later is left for the next. */
+  protected startWrite(records: readonly RecordModel[]): void {
+    for (const record of records) this.writes.push([record, record.beginWrite()]);
+  }
+
+  /** The same for the details in an association's store: those inserted or updated, and all that were removed. */
+  protected startDetailsWrite(store: Store, records: readonly RecordModel[]): void {
+    this.startWrite(records);
+    this.recordsToCommit.push(...records);
+    this.assocStores.push(store);
+    this.erased.push(...store.getRemovedRecords());
+  }
+
+  private endWrites(hasArrived: boolean): void {
+    for (const [record, write] of this.writes) record.endWrite(write, hasArrived);
+  }
+
+  protected startOver(): void {
     this.recordsToCommit = [];
     this.assocStores = [];
+    this.writes = [];
+    this.erased = [];
+  }
+
+  commitRecords(): void {
+    const { recordsToCommit, assocStores, erased } = this;
+    this.endWrites(true);
+    this.startOver();
     for (const record of recordsToCommit) record.commit();
-    for (const store of assocStores) store.clearRemovedRecords();
+    for (const store of assocStores) store.clearRemovedRecords(erased);
+  }
+
+  /** After a failure nothing counts as written. */
+  protected forgetRecords(): void {
+    this.endWrites(false);
+    this.startOver();
   }
 }

@@ -269,6 +269,51 @@ describe("writing", () => {
     ]);
   });
 
+  test("what changes while a save is on its way is left for the next one, in the record and in its details", async () => {
+    const record = models.Contact.create({ Id: "i", Name: "Ann" }) as BaseModel;
+    const store = record.getAssociationStore("Activities");
+    const [first, second] = store.add(...["1", "2"].map((Id) => ({ Id, Title: "a", Contact: "i" }))) as [any, any];
+    const save = () => {
+      const associationsConfig = query({}).associationsConfig;
+      associationsConfig.add("Activities", query({ modelName: "Activity" }));
+      const queryConfig = query({ modelName: "Contact", isBatch: true, associationsConfig });
+      const saved = new Promise((success, failure) => record.save({ queryConfig, success, failure }));
+      return saved.then(() => record.commitWithAssociations());
+    };
+    const columns = (changed: BaseModel) => Object.keys(changed.modified);
+
+    let saving = save();
+    record.set("Age", 5);
+    record.set("Name", "Bea");
+    first.set("Title", "b");
+    store.remove(second);
+    store.add({ Id: "3", Title: "a", Contact: "i" });
+    await saving;
+    expect([columns(record), columns(first), store.getNewRecords().length]).toEqual([["Age", "Name"], ["Title"], 1]);
+    record.reject();
+    expect([record.get("Name"), record.get("Age")]).toEqual(["Ann", undefined]);
+
+    record.set("Name", "Bea");
+    vi.spyOn(logger, "logException").mockReturnValue();
+    connection.device.answer("QVDBEnginePlugin", "executeBatchChange", { failure: "full", times: 1 });
+    saving = save();
+    record.set("Age", 6);
+    await expect(saving).rejects.toBeDefined();
+    expect([columns(record).slice(-1), store.getRemovedRecords()]).toEqual([["Age"], [second]]);
+    saving = save();
+    record.set("Name", "Cem");
+    store.remove(first);
+    record.set("Name", "Bea");
+    await saving;
+    expect([record.dirty, record.isDirtyWithAssociations()]).toEqual([false, true]);
+    await save();
+    expect(record.isDirtyWithAssociations()).toBe(false);
+    expect(await runSql("SELECT [Name], [Age] FROM [Contact]", "SELECT [Id], [Title] FROM [Activity]")).toEqual([
+      [{ Name: "Bea", Age: 6 }],
+      [{ Id: "3", Title: "a" }],
+    ]);
+  });
+
   test("copies of referenced records are kept first, each once", async () => {
     const acme = models.Account.create({ Id: "a", Name: "Acme" });
     const record = models.Contact.create({ Id: "i", Account: acme, Owner: models.Contact.create({ Id: "o" }) });

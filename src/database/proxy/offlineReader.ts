@@ -76,8 +76,7 @@ export class OfflineReader extends BaseProxy {
     build: (serving: this) => Finish | null,
   ): boolean {
     const serving = Object.assign(Object.create(Object.getPrototypeOf(this)), this) as this;
-    serving.recordsToCommit = [];
-    serving.assocStores = [];
+    serving.startOver();
     serving.columnMaps = [];
     serving.sqls = [];
     serving.init(operation, callback, scope ?? this);
@@ -247,8 +246,7 @@ export class OfflineReader extends BaseProxy {
   /** After a failure nothing counts as written. */
   clearRecords(operation: DataOperation): void {
     operation.records = [];
-    this.recordsToCommit = [];
-    this.assocStores = [];
+    this.forgetRecords();
   }
 
   actionCallback(operation: DataOperation, resultSet: ResultSet, exception?: Exception): void {

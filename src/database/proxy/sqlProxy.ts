@@ -40,6 +40,7 @@ export class SqlProxy extends OfflineReader {
       const records = serving.records as BaseModel[];
       if (serving.isBatch) serving.buildBatchSqlForCreateOrUpdateAction(records[0]);
       else for (const record of records) serving.buildWriteSql(record);
+      serving.startWrite(serving.isBatch ? records.slice(0, 1) : records);
     });
   }
 
@@ -195,8 +196,7 @@ export class SqlProxy extends OfflineReader {
       for (const detail of store.getRemovedRecords() as BaseModel[]) {
         this.buildDeleteSql(model, detail, queryConfig, filterOf(detail));
       }
-      this.recordsToCommit.push(...created, ...updated);
-      this.assocStores.push(store);
+      this.startDetailsWrite(store, [...created, ...updated]);
     }
   }
 }

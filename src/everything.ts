@@ -7,4 +7,4 @@ export const styles = [
 ];
 
 /** Loads every module of the client, so that every published name answers. */
-export const modules = import.meta.glob(["./*/**/*.ts", "!./**/*.test.ts", "!./**/tests/**"], { eager: true });
+export const modules = import.meta.glob(["./*/**/*.ts", "!./**/*.test*.ts", "!./**/tests/**"], { eager: true });

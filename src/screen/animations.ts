@@ -1,3 +1,4 @@
+import type { ConfigOf } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
@@ -7,25 +8,18 @@ import type { Direction } from "./gestures";
 const running = new WeakMap<Element, ScreenAnimation>();
 const signs: Record<Direction, [x: number, y: number]> = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] };
 
+export type AnimationConfig = ConfigOf<ScreenAnimation>;
 export type AnimationSetting = ScreenAnimation | AnimationConfig | AnimationConfig["type"] | boolean | null;
-export interface AnimationConfig {
-  type?: "slide" | "fade";
-  /** The way in which the element moves. */
-  direction?: Direction;
-  duration?: number;
-  easing?: string;
-  /** Whether the element leaves, rather than comes. */
-  out?: boolean;
-  [key: string]: unknown;
-}
 
 /** How an element comes or goes. Raises "animationstart" and "animationend" with itself. */
 @published("Quovane.Animation")
 export class ScreenAnimation extends options(Evented, {
   type: "slide" as "slide" | "fade",
+  /** The way in which the element moves. */
   direction: "left" as Direction,
   duration: 250,
   easing: "cubic-bezier(0.2, 0, 0, 1)",
+  /** Whether the element leaves, rather than comes. */
   out: false,
 }) {
   private element: HTMLElement | null = null;
@@ -95,7 +89,7 @@ export class ScreenAnimation extends options(Evented, {
 
 /** Declares an option that holds an animation, with its default. */
 export function animationOption(config: AnimationConfig | null = null) {
-  return option<ScreenAnimation | null, AnimationSetting>(config as never);
+  return option<ScreenAnimation | null, AnimationSetting>(config);
 }
 
 /** Whether the user asked the system for less motion. */

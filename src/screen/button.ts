@@ -1,6 +1,6 @@
-import { options } from "#toolkit/classes/options";
+import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import type { Handler } from "#toolkit/events";
+import { type Handler, handlerIn } from "#toolkit/events";
 import { Component } from "./component";
 import type { Gesture } from "./gestures";
 import { classList, node } from "./nodes";
@@ -14,8 +14,8 @@ export class Button extends options(Component, {
   /** The address of an image in the icon's place. */
   icon: null as string | null,
   iconAlign: "left" as "left" | "right" | "center" | "top",
-  /** Runs on a tap: a function or the name of an operation of `scope`. */
-  handler: null as Handler | string | null,
+  /** Runs on a tap. Scripts may also name an operation of `scope`. */
+  handler: option<Handler | string | null, Handler | null>(null),
   scope: null as object | null,
 }) {
   protected iconElement!: HTMLElement;
@@ -84,8 +84,7 @@ export class Button extends options(Component, {
   }
 
   private runHandler(event: Gesture): void {
-    const scope = (this.scope ?? this) as Record<string, Handler | undefined>;
-    const handler = typeof this.handler === "string" ? scope[this.handler] : this.handler;
-    handler?.call(scope, this, event);
+    const scope = this.scope ?? this;
+    handlerIn(scope, this.handler, "tap")?.call(scope, this, event);
   }
 }

@@ -1,7 +1,7 @@
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
-import type { Handler, ListenerOptions } from "#toolkit/events";
+import type { HandlerOf, ListenerOptions } from "#toolkit/events";
 import { isPlainObject } from "#toolkit/objects";
 import { alignedPlace } from "./alignment";
 import { type AnimationSetting, animationOption, ScreenAnimation } from "./animations";
@@ -9,6 +9,7 @@ import { boxEvents } from "./boxes";
 import { ComponentLook, type Docking } from "./componentLook";
 import { ScreenElement } from "./element";
 import { type Made, make } from "./make";
+import type { Plugin } from "./plugin";
 import { componentRegistry } from "./registry";
 import { type Scrollable, type Scroller, scrollerOf } from "./scroller";
 
@@ -30,7 +31,7 @@ export class Component extends options(ComponentLook, {
   scrollable: option<Scroller | null, Scrollable>(null),
   showAnimation: animationOption(),
   hideAnimation: animationOption(),
-  plugins: null as readonly (string | Made | object)[] | null,
+  plugins: null as readonly (string | Made<Plugin> | Plugin)[] | null,
 }) {
   parent: Parent | null = null;
   isInitialized = false;
@@ -192,7 +193,7 @@ export class Component extends options(ComponentLook, {
 
   // Events
 
-  override on(name: string, handler: Handler | string, scope?: unknown, config?: ListenerOptions | null): this {
+  override on<S = this>(name: string, handler: HandlerOf<S>, scope?: S, config?: ListenerOptions | null): this {
     if (boxEvents.has(name) && !this.forwarded.has(name) && this.element) {
       this.forwarded.add(name);
       this.element.on(name, (_element, ...sizes) => {
@@ -203,9 +204,9 @@ export class Component extends options(ComponentLook, {
   }
 
   /** Makes a plugin and runs its `init` with this component, which neither keeps nor destroys it. */
-  addPlugin<T extends object>(config: string | Made | T): T {
-    const plugin = make(config as string, "Quovane.controls.plugin.Base") as unknown as T;
-    (plugin as { init?(component: Component): void }).init?.(this);
+  addPlugin<T extends Plugin>(config: string | Made<T> | T): T {
+    const plugin = make<T>(config, "Quovane.controls.plugin.Base");
+    plugin.init(this);
     return plugin;
   }
 

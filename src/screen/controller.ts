@@ -1,14 +1,15 @@
-import { defineMember, options } from "#toolkit/classes/options";
+import { defineMember, option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
+import { Evented, type Handler, type HandlerOf, type ListenerOptions } from "#toolkit/events";
 import type { Application } from "./application";
 import type { Component } from "./component";
 import { controllerEvents } from "./controllerEvents";
 import { componentRegistry } from "./registry";
 
-type ControlEntry = string | Handler | ({ fn: string | Handler } & ListenerOptions);
+/** Events to handlers. */
+type Handlers<H> = Readonly<Record<string, H | ({ fn: H } & ListenerOptions)>>;
 /** Reference names, selectors or component ids, to events, to handlers: a method's name or a function. */
-export type Control = Record<string, Record<string, ControlEntry>>;
+export type Control<H = Handler | string> = Readonly<Record<string, Handlers<H>>>;
 
 /**
  * Answers the events of components, which it knows by id. `refs` names them, `{ view: "#ContactsPage" }`, which gives the
@@ -17,12 +18,13 @@ export type Control = Record<string, Record<string, ControlEntry>>;
 @published("Quovane.app.Controller", { also: ["Quovane.Controller"] })
 export class Controller extends options(Evented, {
   refs: {} as Record<string, string>,
-  control: {} as Control,
+  /** Modules name the controller's methods in `@hears` (see references.ts), scripts here. */
+  control: option<Control, Control<Handler>>({}),
 }) {
   application: Application | null = null;
 
-  override construct(config: Record<string, unknown>): void {
-    this.application = (config.application as Application) ?? null;
+  override construct(config: { application?: Application | null }): void {
+    this.application = config.application ?? null;
     super.construct(config);
   }
 
@@ -34,20 +36,21 @@ export class Controller extends options(Evented, {
   }
 
   updateControl(control: Control): void {
-    for (const [key, handlers] of Object.entries(control)) this.listenTo(key, handlers);
+    for (const [key, handlers] of Object.entries(control)) this.listenTo(key, handlers as Control<Handler>[string]);
   }
 
   /** Adds handlers for the events of one component, named as in `control`. */
-  listenTo(key: string, handlers: Control[string]): void {
+  listenTo(key: string, handlers: Handlers<HandlerOf<this>>): void {
     for (const [event, entry] of Object.entries(handlers)) {
       const { fn, ...settings } = typeof entry === "object" ? entry : { fn: entry };
       controllerEvents.add(this.getSelector(key), event, this.getHandler(fn), this, settings);
     }
   }
 
-  /** A handler given by name is the method that the controller has by then. */
-  getHandler(handler: string | Handler): Handler {
-    return typeof handler === "string" ? ((this as unknown as Record<string, Handler>)[handler] as Handler) : handler;
+  /** A handler given by name is the method that the controller has by then, or the one that the event finds. */
+  getHandler(handler: Handler | string): Handler {
+    const present = typeof handler === "string" && (this as unknown as Record<string, Handler>)[handler];
+    return present || (handler as Handler);
   }
 
   /** The selector of a reference; a selector or id stands for itself. */

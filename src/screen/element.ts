@@ -1,5 +1,5 @@
 import { published } from "#toolkit/classes/publish";
-import { Evented, type Handler, type ListenerOptions } from "#toolkit/events";
+import { Evented, type HandlerOf, type ListenerOptions } from "#toolkit/events";
 import { boxEvents, watchBox } from "./boxes";
 import { domEventName } from "./gestures";
 import { classList, length, node, setAttribute } from "./nodes";
@@ -35,7 +35,7 @@ export class ScreenElement extends Evented {
 
   // Events
 
-  override on(name: string, handler: Handler | string, scope?: unknown, options?: ElementListenerOptions | null): this {
+  override on<S = this>(name: string, handler: HandlerOf<S>, scope?: S, options?: ElementListenerOptions | null): this {
     const cls = options?.delegate;
     const key = cls ? `${name} .${cls}` : name;
     if (cls && !this.delegates.some((known) => known.key === key)) this.delegates.push({ name, cls, key });
@@ -48,7 +48,7 @@ export class ScreenElement extends Evented {
     return super.on(key, handler, scope, options);
   }
 
-  override un(name: string, handler: Handler | string, scope?: unknown): this {
+  override un<S = this>(name: string, handler: HandlerOf<S>, scope?: S): this {
     for (const { name: known, key } of this.delegates) if (known === name) super.un(key, handler, scope);
     return super.un(name, handler, scope);
   }

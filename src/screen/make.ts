@@ -1,19 +1,18 @@
-import type { AnyClass, Base, ClassOf } from "#toolkit/classes/base";
+import type { AnyClass, Base, ClassOf, ConfigOf } from "#toolkit/classes/base";
 import { createByName, find, findType } from "#toolkit/classes/registry";
 import { isPlainObject } from "#toolkit/objects";
 
-/** A configuration that may name its class: by type under `xtype`, by class name under `xclass`. */
-export interface Made {
-  xtype?: string;
-  xclass?: string;
-  [key: string]: unknown;
-}
+/** What an object is to be made of; it may name another class than is expected, by type or by class name. */
+export type Made<T extends Base> = ConfigOf<T> & { readonly xtype?: string | null; readonly xclass?: string };
+
+/** What an option takes that holds an object: true stands for the class's own defaults. */
+export type Setting<T extends Base> = T | Made<T> | boolean | null;
 
 /** Makes an object from its configuration; an instance stands for itself. */
-export function make<T extends Base>(given: T | Made | string, defaultClass: ClassOf<T> | string): T {
+export function make<T extends Base>(given: T | Made<T> | string, defaultClass: ClassOf<T> | string): T {
   if (typeof given === "string") return createByName(given);
   if (!isPlainObject(given)) return given as T;
-  const { xtype, xclass, ...config } = given as Made;
+  const { xtype, xclass, ...config } = given as Made<Base>;
   const named = xclass ? find(xclass) : xtype ? findType(xtype) : defaultClass;
   const cls = typeof named === "string" ? (findType(named) ?? find(named)) : named;
   if (!cls) throw new TypeError(`There is no component "${xclass ?? xtype ?? defaultClass}"`);
@@ -25,11 +24,11 @@ export function make<T extends Base>(given: T | Made | string, defaultClass: Cla
  * the configuration, to add what that leaves out.
  */
 export function makeGiven<T extends Base>(
-  given: T | Made | boolean | null | undefined,
+  given: Setting<T> | undefined,
   defaultClass: ClassOf<T> | string,
-  complete: (config: Made) => Made = (config) => config,
+  complete: (config: Made<T>) => Made<T> = (config) => config,
 ): T | null {
   if (!given) return null;
   if (given !== true && !isPlainObject(given)) return given as T;
-  return make<T>(complete(given === true ? {} : { ...given }), defaultClass);
+  return make<T>(complete({ ...(given === true ? null : given) } as Made<T>), defaultClass);
 }

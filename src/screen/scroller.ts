@@ -48,8 +48,8 @@ export class Scroller extends options(Evented, {
   private isAway = false;
   private glide: Glide | null = null;
 
-  override construct(config: Record<string, unknown>): void {
-    this.element = config.element as ScreenElement;
+  override construct(config: { element: ScreenElement }): void {
+    this.element = config.element;
     super.construct(config);
     const { dom } = this.element;
     dom.classList.add("x-scroll-container");
@@ -241,7 +241,7 @@ function reachable(given: unknown, present: number, greatest: number): number {
   return within(typeof given === "number" && !Number.isNaN(given) ? given : present, 0, greatest);
 }
 
-export type Scrollable = Scroller | ScrollDirection | boolean | Record<string, unknown> | null;
+export type Scrollable = Scroller | ScrollDirection | boolean | Scroller["$options"] | null;
 
 /** What the option `scrollable` keeps: a scroller on the element, the one there is with new options, or none. */
 export function scrollerOf(given: Scrollable, element: ScreenElement, present?: Scroller | null): Scroller | null {

@@ -2,7 +2,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
 import { Component } from "./component";
-import { make } from "./make";
+import { type Made, make } from "./make";
 import { node } from "./nodes";
 
 /** The title of a bar, a sheet or a group of fields. Raises "tap" (title, event). */
@@ -21,13 +21,13 @@ export class Title extends options(Component, { baseCls: "x-title" }) {
   }
 }
 
-export type TitleSetting = Title | string | Record<string, unknown> | null;
+export type TitleSetting = Title | string | Made<Title> | null;
 
 /** What an option keeps that holds a title: the one there is with another text, a new one, or none. */
 export function titleFrom(
   given: TitleSetting | undefined,
   present: Title | null | undefined,
-  defaults: Record<string, unknown>,
+  defaults: Made<Title>,
   titleClass = "Quovane.Title",
 ): Title | null {
   if (given === null || given === undefined) return null;

@@ -37,7 +37,7 @@ export class ModelConfig extends Base implements ModelSettings {
   [manifestKey: string]: unknown;
 
   /** Takes the model's name; scripts give it alone. */
-  override construct(config: string | Record<string, unknown>): void {
+  override construct(config: string | { modelName?: string }): void {
     const modelName = String(typeof config === "string" ? config : config.modelName);
     this.modelName = modelName;
     this.recordQueryConfig = QueryConfig.create({ modelName, attachAssociations: true });

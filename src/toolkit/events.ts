@@ -1,5 +1,6 @@
 import { Base } from "./classes/base";
 import { published } from "./classes/publish";
+import { classNameOf } from "./classes/registry";
 
 // biome-ignore lint/suspicious/noExplicitAny: events carry any arguments
 export type Handler = (...args: any[]) => unknown;
@@ -9,8 +10,10 @@ export interface ListenerOptions {
   single?: boolean;
   /** Before the component's own handling, or after everybody else. */
   order?: "before" | "after";
-  [key: string]: unknown;
 }
+
+/** A function, or the name of an operation that the scope has when the event comes. */
+export type HandlerOf<S> = Handler | (keyof NoInfer<S> & string);
 
 interface Listener {
   readonly handler: Handler | string;
@@ -19,8 +22,16 @@ interface Listener {
   removed: boolean;
 }
 
-/** Event names to handlers, with the object on which they run under `scope`. */
-export type Listeners = { scope?: unknown } & Record<string, unknown>;
+/** Event names to handlers. Scripts also give operations' names, and the object that has them under `scope`. */
+export type Listeners = Readonly<Record<string, Handler | ({ fn: Handler; scope?: unknown } & ListenerOptions)>>;
+
+/** The function that a handler stands for. A name that nothing has when the event comes can only be a mistake. */
+export function handlerIn<H extends Handler | null>(scope: object, handler: H | string, event: string): H | Handler {
+  if (typeof handler !== "string") return handler;
+  const operation = (scope as Record<string, unknown>)[handler];
+  if (typeof operation === "function") return operation as Handler;
+  throw new TypeError(`${classNameOf(scope) || "The scope"} has no operation "${handler}" to answer "${event}"`);
+}
 
 function isSame(listener: Listener, handler: Handler | string, scope: unknown): boolean {
   return listener.handler === handler && (listener.scope ?? null) === (scope ?? null);
@@ -43,7 +54,7 @@ export class Evented extends Base {
   }
 
   /** Subscribes: the handler gets the event's arguments and, last, the options given here. */
-  on(name: string, handler: Handler | string, scope?: unknown, options?: ListenerOptions | null): this {
+  on<S = this>(name: string, handler: HandlerOf<S>, scope?: S, options?: ListenerOptions | null): this {
     this.$listeners ??= new Map();
     // Those whose scope is gone go here: an event that is rarely raised would keep them.
     const listeners = this.$listeners.get(name)?.filter((known) => !isGone(known)) ?? [];
@@ -55,18 +66,19 @@ export class Evented extends Base {
   }
 
   /** Subscribes the handlers of a record; an entry is a handler or a record of `fn`, `scope` and options. */
-  addListeners({ scope, ...handlers }: Listeners): this {
+  addListeners(listeners: Listeners): this {
+    const { scope, ...handlers } = listeners as Listeners & { scope?: unknown };
     for (const [name, entry] of Object.entries(handlers)) {
-      if (typeof entry === "function" || typeof entry === "string") this.on(name, entry as Handler, scope);
+      if (typeof entry === "function" || typeof entry === "string") this.on(name, entry, scope);
       else if (entry) {
-        const { fn, scope: own, ...options } = entry as { fn: Handler; scope?: unknown } & ListenerOptions;
+        const { fn, scope: own, ...options } = entry;
         this.on(name, fn, own ?? scope, options);
       }
     }
     return this;
   }
 
-  un(name: string, handler: Handler | string, scope?: unknown): this {
+  un<S = this>(name: string, handler: HandlerOf<S>, scope?: S): this {
     const listeners = this.$listeners?.get(name) ?? [];
     for (const listener of listeners) {
       if (isSame(listener, handler, scope)) this.drop(name, listener);
@@ -112,10 +124,10 @@ export class Evented extends Base {
   private callAll(name: string, listeners: readonly Listener[], args: unknown[]): boolean {
     for (const listener of listeners) {
       if (listener.removed) continue;
-      const scope = (listener.scope ?? this) as Record<string, Handler | undefined> & { isDestroyed?: boolean };
+      const scope = (listener.scope ?? this) as { isDestroyed?: boolean };
       if (listener.options.single || scope.isDestroyed) this.drop(name, listener);
       if (scope.isDestroyed && scope !== (this as unknown)) continue;
-      const handler = typeof listener.handler === "string" ? scope[listener.handler] : listener.handler;
+      const handler = handlerIn(scope, listener.handler, name);
       if (handler?.call(scope, ...args, listener.options) === false) return false;
     }
     return true;

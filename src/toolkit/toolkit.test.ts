@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TestClock } from "../../tests/clock";
 import { answer, endSilently, promised } from "./answer";
+import { further } from "./classes/base";
 import { KeyedCollection } from "./collections/keyedCollection";
 import { replaceEnvironment } from "./environment";
 import { Evented } from "./events";
@@ -23,7 +24,7 @@ describe("events", () => {
   test("a handler gets the arguments and its options last, on its scope, and goes with it", () => {
     const source = Evented.create();
     const owner = Object.assign(Evented.create(), { seen: vi.fn() });
-    for (const name of ["change", "rare"]) source.on(name, "seen", owner, { extra: 1 });
+    for (const name of ["change", "rare"]) source.on(name, "seen", owner, further({ extra: 1 }));
     source.fire("change", "a");
     owner.destroy();
     source.fire("change", "b");
@@ -32,6 +33,11 @@ describe("events", () => {
     source.on("rare", handler, null);
     expect(["change", "rare"].map((name) => source.listenerCount(name))).toEqual([0, 1]);
     expect(source.un("rare", handler).listenerCount("rare")).toBe(0);
+  });
+
+  test("a script hears of an operation that it misspelt, as soon as the event finds none", () => {
+    const source = Evented.create(further({ listeners: { save: "onSvae", scope: Evented.create() } }));
+    expect(() => source.fire("save")).toThrow('Quovane.Evented has no operation "onSvae" to answer "save"');
   });
 
   test("held events come after resuming, or never", () => {

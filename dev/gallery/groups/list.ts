@@ -1,5 +1,6 @@
-import "../../../src/controls/bars/navigationPanel";
+import { NavigationPanel } from "../../../src/controls/bars/navigationPanel";
 import { List } from "../../../src/controls/list/list";
+import { Button } from "../../../src/screen/button";
 import { Container } from "../../../src/screen/container";
 import { SearchInputField } from "../../../src/screen/fields/textKinds";
 import { Store } from "../../../src/toolkit/records/store";
@@ -9,13 +10,14 @@ import type { Group } from "../gallery";
 /** A section's page: its bar, its search and its records. */
 function makePage(): Container {
   const page = Container.create({ cls: "gallery-page", layout: "fit" });
-  page.add({
-    xtype: "qvnavigationpanel",
-    docked: "top",
-    title: "Contacts",
-    menuButton: true,
-    toolItems: [{ xtype: "button", iconCls: "x-action-add", accessibleName: "Add" }],
-  });
+  page.add(
+    NavigationPanel.create({
+      docked: "top",
+      title: "Contacts",
+      menuButton: true,
+      toolItems: [Button.create({ iconCls: "x-action-add", accessibleName: "Add" })],
+    }),
+  );
   page.add(SearchInputField.create({ docked: "top", cls: "x-field-search gallery-search", placeHolder: "Search" }));
   page.add(
     List.create({

@@ -1,11 +1,19 @@
 import { List } from "../../../src/controls/list/list";
+import type { ConfigOf } from "../../../src/toolkit/classes/base";
 import { DataProxy } from "../../../src/toolkit/records/proxy";
+import type { RecordModel } from "../../../src/toolkit/records/record";
 import { Store } from "../../../src/toolkit/records/store";
 import { Contact, makeContacts } from "../contacts";
 import type { Group, Sample } from "../gallery";
 
 /** A list of some contacts, with what one variant adds. */
-function sample(title: string, count: number, height: number, config: object, storeConfig: object = {}): Sample {
+function sample(
+  title: string,
+  count: number,
+  height: number,
+  config: ConfigOf<List>,
+  storeConfig: ConfigOf<Store> = {},
+): Sample {
   return {
     title,
     show: () => {
@@ -50,10 +58,7 @@ export const group: Group = {
       320,
       { subtitleColumns: ["JobTitle"], grouped: true, showGroupTitle: true },
       {
-        grouper: {
-          groupFn: (record: { get(column: string): { get(column: string): string } }) =>
-            record.get("Account").get("Name"),
-        },
+        grouper: { groupFn: (record) => (record.get("Account") as RecordModel).get("Name") },
       },
     ),
     sample(

@@ -1,5 +1,5 @@
 import english from "../../../resources/texts/en-GB.json";
-import "../../../src/controls/bars/navigationPanel";
+import { NavigationPanel } from "../../../src/controls/bars/navigationPanel";
 import { busyMask } from "../../../src/controls/masks/busyMask";
 import { messageBox } from "../../../src/controls/messages/messageBox";
 import { FullScreenPicker } from "../../../src/controls/sheets/fullScreenPicker";
@@ -9,19 +9,22 @@ import { createException } from "../../../src/core/failures/exceptions";
 import { applyTexts } from "../../../src/core/texts/texts";
 import { router } from "../../../src/device/router/router";
 import { BaseRouterManager } from "../../../src/device/router/routerManager";
+import { Button } from "../../../src/screen/button";
 import { Container } from "../../../src/screen/container";
+import { FieldSet } from "../../../src/screen/fieldSet";
+import { TextField } from "../../../src/screen/fields/textField";
 import { viewport } from "../../../src/screen/viewport";
 import { Store } from "../../../src/toolkit/records/store";
 import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
 
 const lorem = ["Call back", "Send the offer", "Plan a visit", "Write a note", "Set a reminder"];
-const choices = () => ({
-  xtype: "container",
-  cls: "gallery-choices",
-  scrollable: true,
-  items: lorem.map((text) => ({ xtype: "button", text, cls: "gallery-choice" })),
-});
+const choices = () =>
+  Container.create({
+    cls: "gallery-choices",
+    scrollable: true,
+    items: lorem.map((text) => Button.create({ text, cls: "gallery-choice" })),
+  });
 
 /** What a tap on each button of the page shows. */
 const shows: Record<string, (page: Container) => unknown> = {
@@ -67,23 +70,24 @@ function makePage(): Container {
     cls: "gallery-page",
     delayedMaskConfig: { timeout: 300, indicator: true, transparent: false },
   });
-  page.add({
-    xtype: "qvnavigationpanel",
-    docked: "top",
-    title: "Contacts",
-    backButton: true,
-    menuButton: true,
-    toolItems: [{ xtype: "button", text: "Save" }],
-  });
-  const list = page.add<Container>({ xtype: "container", cls: "gallery-buttons", scrollable: true });
+  page.add(
+    NavigationPanel.create({
+      docked: "top",
+      title: "Contacts",
+      backButton: true,
+      menuButton: true,
+      toolItems: [{ text: "Save" }],
+    }),
+  );
+  const list = page.add(Container.create({ cls: "gallery-buttons", scrollable: true }));
   for (const [text, show] of Object.entries(shows)) {
-    list.add({ xtype: "button", text, cls: "x-button-secondary", markerValue: text, handler: () => show(page) });
+    list.add(Button.create({ text, cls: "x-button-secondary", markerValue: text, handler: () => show(page) }));
   }
   const plain = ["", "x-button-primary", "x-button-secondary"];
-  for (const cls of plain) list.add({ xtype: "button", text: "Off", cls, disabled: true });
-  list.add({ xtype: "button", text: "Choose", cls: "x-button-primary-blue", iconCls: "x-choose" });
-  const fields = ["Server", "User"].map((label) => ({ xtype: "textfield", label }));
-  list.add({ xtype: "fieldset", title: "Field set", items: fields });
+  for (const cls of plain) list.add(Button.create({ text: "Off", cls, disabled: true }));
+  list.add(Button.create({ text: "Choose", cls: "x-button-primary-blue", iconCls: "x-choose" }));
+  const fields = ["Server", "User"].map((label) => TextField.create({ label }));
+  list.add(FieldSet.create({ title: "Field set", items: fields }));
   return page;
 }
 

@@ -1,7 +1,6 @@
 import { text } from "#core/texts/texts";
 import { router } from "#device/router/router";
 import { Button } from "#screen/button";
-import type { Item } from "#screen/containers/itemContainer";
 import type { Direction, Gesture } from "#screen/gestures";
 import { makeGiven } from "#screen/make";
 import { option, options } from "#toolkit/classes/options";
@@ -9,9 +8,9 @@ import { published } from "#toolkit/classes/publish";
 import { namespace } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 import { fillUp, isPlainObject } from "#toolkit/objects";
-import { TitleBar } from "./titleBar";
+import { TitleBar, type ToolButton, type ToolItem } from "./titleBar";
 
-type ButtonSetting = boolean | Record<string, unknown> | Button | null;
+type ToolSetting = Button | ToolButton | boolean | null;
 
 interface MainPageView {
   toggleMenu(): void;
@@ -33,8 +32,8 @@ function mainPageView(): MainPageView | undefined {
 export class NavigationPanel extends options(TitleBar, {
   /** A swipe to the right opens the main menu, one to the left closes it. */
   showMenuOnSwipe: true,
-  backButton: option<Button | null, ButtonSetting>(null),
-  menuButton: option<Button | null, ButtonSetting>(null),
+  backButton: option<Button | null, ToolSetting>(null),
+  menuButton: option<Button | null, ToolSetting>(null),
 }) {
   override initialize(): void {
     super.initialize();
@@ -42,11 +41,11 @@ export class NavigationPanel extends options(TitleBar, {
     this.element.on("swipe", "onSwipe", this);
   }
 
-  applyBackButton(setting: ButtonSetting): Button | null {
+  applyBackButton(setting: ToolSetting): Button | null {
     const defaults = { iconCls: "x-back", align: "left", accessibleName: text("Sys.Picker.Button.Close") };
-    const tap = { fn: "onBackButtonTap", scope: this };
+    const tap = (button: Button, event: Gesture) => this.onBackButtonTap(button, event);
     return makeGiven<Button>(setting, Button, ({ listeners, ...config }) =>
-      fillUp(config, defaults, { listeners: { tap, ...(listeners as object) } }),
+      fillUp(config, defaults, { listeners: { tap, ...listeners } }),
     );
   }
 
@@ -55,7 +54,7 @@ export class NavigationPanel extends options(TitleBar, {
     if (button) this.addToolItem(button, button.initialConfig.index as number | undefined);
   }
 
-  applyMenuButton(setting: ButtonSetting): Button | null {
+  applyMenuButton(setting: ToolSetting): Button | null {
     const own = { name: "menubutton", iconCls: "x-menu-icon", align: "left" };
     const accessibleName = text("Sys.MainPageView.EmptyCard.SelectSection");
     const button = makeGiven<Button>(setting, Button, (config) => ({ accessibleName, ...config, ...own }));
@@ -86,7 +85,7 @@ export class NavigationPanel extends options(TitleBar, {
   }
 
   /** Adds a button, to the right unless its `align` or `navigationPosition` says "left". */
-  addButton(given: Item, index?: number): Button {
+  addButton(given: ToolItem, index?: number): Button {
     return this.addToolItem<Button>(isPlainObject(given) ? { xtype: "button", ...given } : given, index);
   }
 

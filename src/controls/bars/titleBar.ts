@@ -1,6 +1,7 @@
+import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
-import type { Item } from "#screen/containers/itemContainer";
+import type { Made } from "#screen/make";
 import { length } from "#screen/nodes";
 import type { Title } from "#screen/title";
 import { Toolbar } from "#screen/toolbar";
@@ -8,12 +9,22 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { titlePlace } from "./titlePlace";
 
+/** Where an item goes, which is to the right unless one of these says "left"; pages say it by `navigationPosition`. */
+interface ToolPlace {
+  align?: string;
+  navigationPosition?: string;
+  index?: number;
+}
+/** What a button of the bar is to be made of. */
+export type ToolButton = Made<Button> & ToolPlace;
+export type ToolItem = Component | ToolButton | string;
+
 /** A bar with a group of items at each side and the title in the middle of the whole. */
 @published("Quovane.controls.TitleBar", { also: ["Quovane.TitleBar"], type: "qvtitlebar" })
 export class TitleBar extends options(Toolbar, {
-  title: "" as never,
+  title: "",
   /** The bar's items; those whose `align` is "left" go to the left group, all others to the right. */
-  toolItems: option<Component[], readonly Item[]>([]),
+  toolItems: option<Component[], readonly ToolItem[]>([]),
 }) {
   private groups: { left: Container | null; right: Container | null } = { left: null, right: null };
 
@@ -75,12 +86,12 @@ export class TitleBar extends options(Toolbar, {
     return this.groups[side] as Container;
   }
 
-  applyToolItems(items: readonly Item[] | null | undefined, old?: Component[]): Component[] {
+  applyToolItems(items: readonly ToolItem[] | null | undefined, old?: Component[]): Component[] {
     for (const item of old ?? []) item.destroy();
     return (items ?? []).map((item) => this.placeToolItem(item));
   }
 
-  private placeToolItem(given: Item, index?: number): Component {
+  private placeToolItem(given: ToolItem, index?: number): Component {
     const group = this.getGroup(alignOf(given) === "left" ? "left" : "right");
     const item = typeof index === "number" ? group.insert(index, given) : group.add(given);
     if (this.isInitialized) this.refreshTitlePosition();
@@ -88,7 +99,7 @@ export class TitleBar extends options(Toolbar, {
   }
 
   /** Adds an item to its group, at the index or at the end. */
-  addToolItem<T extends Component = Component>(given: Item, index?: number): T {
+  addToolItem<T extends Component = Component>(given: T | ToolItem, index?: number): T {
     const item = this.placeToolItem(given, index);
     this.toolItems.push(item);
     return item as T;
@@ -103,8 +114,8 @@ export class TitleBar extends options(Toolbar, {
   }
 }
 
-/** The side that an item asks for; pages give their buttons a `navigationPosition`. */
-function alignOf(given: Item): unknown {
-  const config = (given as Partial<Component>).initialConfig ?? (given as Record<string, unknown>);
+/** The side that an item asks for. */
+function alignOf(given: ToolItem): unknown {
+  const config: ToolPlace = (given as Partial<Component>).initialConfig ?? (given as ToolPlace);
   return config.align ?? config.navigationPosition;
 }

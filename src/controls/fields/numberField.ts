@@ -2,8 +2,7 @@ import { text } from "#core/texts/texts";
 import { KeyCodes } from "#core/vocabulary/enums";
 import type { Component } from "#screen/component";
 import { TextField } from "#screen/fields/textField";
-import type { Made } from "#screen/make";
-import { option, options } from "#toolkit/classes/options";
+import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
 type Limit = number | string | null;
@@ -18,7 +17,7 @@ const digitKeys = Array.from({ length: 10 }, (_, digit) => 48 + digit);
  */
 @published("Quovane.controls.NumberField", { type: "qvnumberfield" })
 export class NumberField extends options(TextField, {
-  component: option<Component | null, Component | Made | null>({ type: "number" } as unknown as Component),
+  component: { type: "number" },
   ui: "number",
   minValue: null as Limit,
   maxValue: null as Limit,

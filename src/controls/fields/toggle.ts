@@ -1,7 +1,5 @@
-import type { Component } from "#screen/component";
 import { ToggleField as Toggle, ToggleSlider } from "#screen/fields/toggleField";
-import type { Made } from "#screen/make";
-import { option, options } from "#toolkit/classes/options";
+import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
 @published("Quovane.controls.slider.Toogle")
@@ -12,9 +10,6 @@ export class Toogle extends ToggleSlider {}
   type: "qvtoggle",
 })
 export class ToggleField extends options(Toggle, {
-  component: option<Component | null, Component | Made | null>({
-    xtype: null,
-    xclass: "Quovane.controls.slider.Toogle",
-  } as unknown as Component),
+  component: { xtype: null, xclass: "Quovane.controls.slider.Toogle" },
   labelWidth: "100%",
 }) {}

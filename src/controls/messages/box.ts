@@ -4,23 +4,13 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Item } from "#screen/containers/itemContainer";
 import { Label } from "#screen/label";
+import { type Made, make } from "#screen/make";
 import { node, setMarkup } from "#screen/nodes";
 import { Sheet } from "#screen/sheet";
 import { run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { Handler } from "#toolkit/events";
-
-export interface BoxConfig {
-  title?: string | null;
-  /** Markup: whoever shows plain text encodes it. */
-  message?: string | null;
-  buttons?: readonly Item[] | null;
-  /** Runs after the box was closed through a button, with the button's item id. */
-  fn?: Handler | null;
-  scope?: unknown;
-  [key: string]: unknown;
-}
 
 const untilChanged = {
   title: null,
@@ -40,8 +30,10 @@ export class Box extends options(Sheet, {
   showAnimation: animationOption({ type: "fade", duration: 150 }),
   hideAnimation: animationOption({ type: "fade", duration: 100 }),
   title: null as string | null,
+  /** Markup: whoever shows plain text encodes it. */
   message: null as string | null,
-  buttons: [] as readonly Item[],
+  buttons: [] as readonly (Button | Made<Button> | string)[],
+  /** Runs after the box was closed through a button, with the button's item id. */
   fn: null as Handler | null,
   scope: null as unknown,
 }) {
@@ -88,7 +80,7 @@ export class Box extends options(Sheet, {
     );
     for (const given of buttons) {
       const config = typeof given === "string" ? { text: given, itemId: given } : given;
-      const button = this.buttonBar.add<Button>({ xtype: "button", ...config });
+      const button = this.buttonBar.add(make<Button>(config, "button"));
       if (!button.handler) button.on("tap", () => this.closeBy(button.itemId));
     }
   }

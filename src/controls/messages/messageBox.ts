@@ -6,14 +6,15 @@ import { text } from "#core/texts/texts";
 import { AnalyticsManagerEventNames, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Analytics } from "#device/facades/analytics";
 import type { Button } from "#screen/button";
+import type { Made } from "#screen/make";
 import { run } from "#toolkit/answer";
-import { Base } from "#toolkit/classes/base";
+import { Base, type ConfigOf } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
 import type { Handler } from "#toolkit/events";
 import { fillUp } from "#toolkit/objects";
 import { encodeText } from "#toolkit/text/html";
-import { Box, type BoxConfig } from "./box";
+import { Box } from "./box";
 
 const reports = service<{ send(body: string, callback: () => void, scope?: unknown): void }>(
   "Quovane.BugReportSender",
@@ -22,7 +23,7 @@ const reports = service<{ send(body: string, callback: () => void, scope?: unkno
   },
 );
 
-export interface MessageConfig extends BoxConfig {
+export interface MessageConfig extends ConfigOf<Box> {
   /** False shows the message as markup. */
   htmlEncode?: boolean;
 }
@@ -72,7 +73,7 @@ class MessageBox extends Base {
     if (!shown.stackTrace) shown.stackTrace = stackTrace.getStackTrace();
     const isReportable = !checkExceptionConfigProperty(shown, "showReportButton", false);
     this.logDebugEvent(shown, isReportable);
-    const buttons: object[] = [this.getOkButtonConfig(okConfig)];
+    const buttons: Made<Button>[] = [this.getOkButtonConfig(okConfig)];
     if (isReportable) {
       const handler = (button?: Button) => this.sendReport(shown, button);
       buttons.push({ ...this.getSendReportButtonConfig(), handler });
@@ -81,7 +82,7 @@ class MessageBox extends Base {
       {
         title: text(isReportable ? "Sys.ExceptionErrors.label" : "Sys.MessageBox.Message"),
         message: shown.getMessage(),
-        buttons: buttons as never,
+        buttons,
         fn: () => callback?.call(this),
         scope: this,
         ...(htmlEncode === undefined ? {} : { htmlEncode }),
@@ -111,11 +112,11 @@ class MessageBox extends Base {
   }
 
   /** The caller may add options that the button doesn't set itself. */
-  getOkButtonConfig(okConfig?: object | null): object {
+  getOkButtonConfig(okConfig?: object | null): Made<Button> {
     return fillUp(makeButton("ok", text("Sys.Exception.Message.OkButton"), primary), okConfig);
   }
 
-  getSendReportButtonConfig(): object {
+  getSendReportButtonConfig(): Made<Button> {
     return makeButton("sendreport", text("Sys.Exception.Message.ReportButton"), secondary);
   }
 
@@ -182,7 +183,7 @@ function onceHidden(box: Box, callback: Callback): void {
   if (typeof callback === "function") box.on("hide", () => run(callback, messageBox, [box]), null, { single: true });
 }
 
-function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Record<string, unknown> {
+function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Made<Button> {
   const button = { xtype: "button", itemId, text: caption, cls, markerValue: itemId };
   return minWidth ? { ...button, minWidth } : button;
 }

@@ -1,14 +1,14 @@
 import { text } from "#core/texts/texts";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
-import type { Container } from "#screen/container";
+import { Container } from "#screen/container";
 import type { Item } from "#screen/containers/itemContainer";
-import { makeGiven } from "#screen/make";
+import { makeGiven, type Setting } from "#screen/make";
 import { Title } from "#screen/title";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Picker, type TitleSetting, type ToolbarSetting } from "./picker";
-import { type ButtonDefaults, type ButtonSetting, makeButton, PickerToolbar, pickerButtons } from "./pickerToolbar";
+import { type ButtonDefaults, makeButton, PickerToolbar, pickerButtons } from "./pickerToolbar";
 
 /** The bar at the top of a full-screen picker: an arrow back, the title, and what else is docked at the right. */
 @published("Quovane.controls.FullScreenPickerToolbar", { also: ["Quovane.FullScreenPickerToolbar"] })
@@ -30,9 +30,9 @@ export class FullScreenPickerToolbar extends options(PickerToolbar, { docked: "t
 /** A picker over the whole screen, which comes from the right. Its choose button stands in a footer of its own. */
 @published("Quovane.controls.FullScreenPicker", { also: ["Quovane.FullScreenPicker"], type: "qvfullscreenpicker" })
 export class FullScreenPicker extends options(Picker, {
-  enter: "right" as const,
-  exit: "right" as const,
-  chooseButton: option<Button | null, ButtonSetting>(false as never),
+  enter: "right",
+  exit: "right",
+  chooseButton: option<Button | null, Setting<Button>>(false),
 }) {
   private buttonsContainer: Container | null = null;
 
@@ -66,19 +66,21 @@ export class FullScreenPicker extends options(Picker, {
   /** The footer's buttons; further ones may be added to it. */
   getButtonsContainer(): Container {
     if (!this.buttonsContainer) {
-      const outer = this.add<Container>({
-        xtype: "container",
-        cls: "qv-footer-container-outer",
-        docked: "bottom",
-        layout: { type: "hbox", pack: "center" },
-        items: [{ xtype: "container", itemId: "buttonsContainer", cls: "qv-footer-container", layout: "hbox" }],
-      });
-      this.buttonsContainer = outer.getItem<Container>("buttonsContainer") as Container;
+      const outer = this.add(
+        Container.create({
+          cls: "qv-footer-container-outer",
+          docked: "bottom",
+          layout: { type: "hbox", pack: "center" },
+        }),
+      );
+      this.buttonsContainer = outer.add(
+        Container.create({ itemId: "buttonsContainer", cls: "qv-footer-container", layout: "hbox" }),
+      );
     }
     return this.buttonsContainer;
   }
 
-  applyChooseButton(setting: ButtonSetting): Button | null {
+  applyChooseButton(setting: Setting<Button>): Button | null {
     return makeButton(setting, { ...pickerButtons.choose, iconCls: "qv-choose-icon" });
   }
 

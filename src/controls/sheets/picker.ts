@@ -4,16 +4,17 @@ import type { AnimationSetting, ScreenAnimation } from "#screen/animations";
 import type { Component } from "#screen/component";
 import type { Item } from "#screen/containers/itemContainer";
 import type { Gesture } from "#screen/gestures";
-import { makeGiven } from "#screen/make";
+import { type Made, makeGiven, type Setting } from "#screen/make";
 import { Sheet } from "#screen/sheet";
+import type { ConfigOf } from "#toolkit/classes/base";
 import { declaredOptions, option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy, deepMerge, isPlainObject } from "#toolkit/objects";
 import { TitleBar } from "../bars/titleBar";
 import { PickerToolbar } from "./pickerToolbar";
 
-export type TitleSetting = string | Record<string, unknown> | null;
-export type ToolbarSetting = boolean | Record<string, unknown> | PickerToolbar | null;
+export type TitleSetting = string | Made<TitleBar> | null;
+export type ToolbarSetting = Setting<PickerToolbar>;
 
 /**
  * A sheet that rises over the page and holds one component to choose in. Raises "choose", "cancel" and "clear" (picker).
@@ -30,10 +31,10 @@ export class Picker extends options(Sheet, {
   headerSwipeDistance: 10,
   headerSwipeableHeight: 35,
   /** Options that replace the others on devices that are no phones. */
-  tabletConfig: null as Record<string, unknown> | null,
+  tabletConfig: null as ConfigOf<Sheet> | null,
   component: option<Component | null, Item | null>(null),
   title: option<Component | null, TitleSetting>(null),
-  toolbar: option<PickerToolbar | null, ToolbarSetting>(true as never),
+  toolbar: option<PickerToolbar | null, ToolbarSetting>(true),
 }) {
   private headerTouch: number | null = null;
 

@@ -2,14 +2,13 @@ import { type TextKey, text } from "#core/texts/texts";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import type { Gesture } from "#screen/gestures";
-import { makeGiven } from "#screen/make";
+import { type Made, makeGiven, type Setting } from "#screen/make";
 import { Toolbar } from "#screen/toolbar";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { fillUp } from "#toolkit/objects";
 
-export type ButtonSetting = boolean | Record<string, unknown> | Button | null;
-export type ButtonDefaults = Record<string, unknown> & { textKey?: TextKey };
+export type ButtonDefaults = Made<Button> & { textKey?: TextKey };
 
 /** What the three buttons of a picker are when nothing else is said. */
 export const pickerButtons = {
@@ -33,7 +32,7 @@ export const pickerButtons = {
 } satisfies Record<string, ButtonDefaults>;
 
 /** Makes a button from what an option takes; the defaults fill what that leaves out. */
-export function makeButton(setting: ButtonSetting, { textKey, ...defaults }: ButtonDefaults): Button | null {
+export function makeButton(setting: Setting<Button>, { textKey, ...defaults }: ButtonDefaults): Button | null {
   return makeGiven<Button>(setting, "button", (config) =>
     fillUp(config, defaults, textKey ? { text: text(textKey) } : null),
   );
@@ -43,9 +42,9 @@ export function makeButton(setting: ButtonSetting, { textKey, ...defaults }: But
 @published("Quovane.PickerToolbar", { type: "qvpickertoolbar" })
 export class PickerToolbar extends options(Toolbar, {
   docked: "bottom",
-  cancelButton: option<Button | null, ButtonSetting>(true as never),
-  clearButton: option<Button | null, ButtonSetting>(true as never),
-  chooseButton: option<Button | null, ButtonSetting>(false as never),
+  cancelButton: option<Button | null, Setting<Button>>(true),
+  clearButton: option<Button | null, Setting<Button>>(true),
+  chooseButton: option<Button | null, Setting<Button>>(false),
 }) {
   override initialize(): void {
     super.initialize();
@@ -57,15 +56,15 @@ export class PickerToolbar extends options(Toolbar, {
     return pickerButtons[name];
   }
 
-  applyCancelButton(setting: ButtonSetting): Button | null {
+  applyCancelButton(setting: Setting<Button>): Button | null {
     return makeButton(setting, this.getButtonDefaults("cancel"));
   }
 
-  applyClearButton(setting: ButtonSetting): Button | null {
+  applyClearButton(setting: Setting<Button>): Button | null {
     return makeButton(setting, this.getButtonDefaults("clear"));
   }
 
-  applyChooseButton(setting: ButtonSetting): Button | null {
+  applyChooseButton(setting: Setting<Button>): Button | null {
     return makeButton(setting, this.getButtonDefaults("choose"));
   }
 

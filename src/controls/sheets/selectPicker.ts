@@ -1,9 +1,11 @@
 import { system } from "#core/platform/system";
 import type { Component } from "#screen/component";
 import type { Item } from "#screen/containers/itemContainer";
-import { options } from "#toolkit/classes/options";
+import type { Made } from "#screen/make";
+import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { fillUp, isPlainObject } from "#toolkit/objects";
+import type { List } from "../list/list";
 import { FullScreenPicker } from "./fullScreenPicker";
 
 /** What the picker needs of its list. */
@@ -26,7 +28,7 @@ const listDefaults = {
 /** A picker with a list of records. Raises "itemtap" with the list's arguments. */
 @published("Quovane.controls.SelectPicker", { also: ["Quovane.SelectPicker"], type: "qvselectpicker" })
 export class SelectPicker extends options(FullScreenPicker, {
-  component: {} as never,
+  component: option<Component | null, Component | Made<List> | null>({}),
   deselectOnHide: true,
   hideOnItemTap: true,
   hidden: true,

@@ -78,7 +78,7 @@ test("a copy of a query configuration leaves its source alone", () => {
   expect(query.columns).toEqual(["Name"]);
   expect(query.associationsConfig.get("Calls")?.columns).toEqual(["Title"]);
   expect([copy.getIsBatch(), query.getOnlineProxy()]).toEqual([true, "odata"]);
-  copy.setConfig({ attachAssociations: false, associationsConfig: null });
+  copy.setConfig({ attachAssociations: false, associationsConfig: null as never });
   expect(copy.associationsConfig.getCount()).toBe(1);
   expect(copy.getIsBatch()).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { Base } from "#toolkit/classes/base";
+import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { encodeColumnName } from "../sql/names";
 import type { MetadataManager } from "./metadataManager";
@@ -24,7 +24,7 @@ export class MetadataDifferencePackage extends Base implements Difference {
   /** Compares two revisions; without a newer one all of the one given is new. */
   // biome-ignore lint/suspicious/noExplicitAny: as every `create`, but of two revisions
   static override create(older: any, newer?: MetadataManager): any {
-    return super.create({ ...this.getDifferenceConfig(older, newer) });
+    return super.create(further(this.getDifferenceConfig(older, newer)));
   }
 
   static getDifferenceConfig(older: MetadataManager, newer?: MetadataManager): Difference {

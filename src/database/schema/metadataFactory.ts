@@ -1,7 +1,7 @@
 import type { BaseModelClass } from "#data/models/baseModel";
 import { File } from "#device/files/file";
 import { type Answers, answer, endSilently, promised } from "#toolkit/answer";
-import { Base } from "#toolkit/classes/base";
+import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
@@ -33,7 +33,7 @@ export class MetadataManagerFactory extends Base {
   loadedMetadataFiles = 0;
 
   static createFromRevision(config: RevisionConfig): void {
-    this.create({ ...config }).createFromRevision(config);
+    this.create(further({ ...config })).createFromRevision(config);
   }
 
   /** A revision without its list of models is broken: the application goes back to the one before, and nobody is answered. */

@@ -7,7 +7,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, run } from "#toolkit/answer";
-import { Base } from "#toolkit/classes/base";
+import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
@@ -50,12 +50,12 @@ export class SysLogManager extends Base {
   }
 
   static write(config: SysLogConfig): void {
-    if (this.isEnabled()) this.create({ ...config }).write(config);
+    if (this.isEnabled()) this.create(further({ ...config })).write(config);
     else run(config.callback, config.scope, []);
   }
 
   static clear(config: Pick<Answers, "callback" | "scope"> = {}): void {
-    this.create({ ...config }).clear(config);
+    this.create(further({ ...config })).clear(config);
   }
 
   static getTechInfo(config: object): void {

@@ -1,7 +1,7 @@
 import { DirectoryException, type Exception, NotImplementedException } from "#core/failures/exceptions";
 import { type TextKey, text } from "#core/texts/texts";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
-import { type Bare, Base, type ClassOf } from "#toolkit/classes/base";
+import { type Bare, Base, type ClassOf, further } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf, createByName } from "#toolkit/classes/registry";
@@ -69,7 +69,7 @@ export class FileSystemEntry extends options(Base, {
 
   /** Makes the object for an entry; `create` makes the entry itself. */
   static around<T>(this: ClassOf<T>, entry: DeviceEntry): T {
-    return Base.create.call(this as ClassOf<Base>, { fileSystemEntry: entry }) as T;
+    return Base.create.call(this as ClassOf<Base>, further({ fileSystemEntry: entry })) as T;
   }
 
   static requestFileSystem(config: Parameters<typeof FileSystemManager.requestFileSystem>[0]): void {

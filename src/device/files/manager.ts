@@ -5,7 +5,7 @@ import { findText } from "#core/texts/texts";
 import { nameOf, valueNamed } from "#core/vocabulary/enumeration";
 import { LogDestination, LogSeverityLevel } from "#core/vocabulary/enums";
 import { type Answers, answer, promised } from "#toolkit/answer";
-import { Base, type ClassOf } from "#toolkit/classes/base";
+import { Base, type ClassOf, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { formatText } from "#toolkit/text/format";
@@ -164,7 +164,7 @@ export class FileSystemManager extends Base {
       ).catch((error) => {
         throw this.createExceptionFromFileError(error);
       });
-      return [Base.create.call(find(config.className) as ClassOf<Base>, { fileSystemEntry: entry }) as T];
+      return [Base.create.call(find(config.className) as ClassOf<Base>, further({ fileSystemEntry: entry })) as T];
     });
   }
 }

@@ -7,7 +7,7 @@ import { idIn } from "../registry";
 import { type Layout, type LayoutSetting, layoutClasses, layoutOf } from "./layout";
 
 /** An item as it may be given: made already, or to be made. */
-export type Item = Component | Made | string;
+export type Item = Component | Made<Component> | string;
 
 /** A component that holds others: those in its layout, those docked at its sides, those floating over it. */
 export class ItemContainer
@@ -61,11 +61,11 @@ export class ItemContainer
   }
 
   /** Adds an item or several at the end; answers the last. */
-  add<T extends Component = Component>(given: Item | readonly Item[]): T {
+  add<T extends Component = Component>(given: T | Item | readonly Item[]): T {
     return this.insert(this.itemList.length, given);
   }
 
-  insert<T extends Component = Component>(index: number, given: Item | readonly Item[]): T {
+  insert<T extends Component = Component>(index: number, given: T | Item | readonly Item[]): T {
     let last: Component | undefined;
     for (const one of Array.isArray(given) ? given : [given as Item]) {
       last = this.makeItem(one);

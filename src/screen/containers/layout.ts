@@ -1,5 +1,5 @@
 import { system } from "#core/platform/system";
-import { ScreenAnimation } from "../animations";
+import { type AnimationConfig, ScreenAnimation } from "../animations";
 import type { Direction } from "../gestures";
 
 /** How a container places its items. */
@@ -11,8 +11,7 @@ export interface Layout {
   /** Across the box. */
   align?: "start" | "center" | "end" | "stretch";
   /** Of a card layout: how one item follows another. */
-  animation?: object | string | null;
-  [key: string]: unknown;
+  animation?: (AnimationConfig & { reverse?: boolean }) | AnimationConfig["type"] | null;
 }
 
 export type LayoutSetting = Layout | Layout["type"] | null;

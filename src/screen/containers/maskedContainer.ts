@@ -1,16 +1,11 @@
 import { text } from "#core/texts/texts";
+import type { ConfigOf } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { Delay } from "#toolkit/timers";
 import { LoadMask } from "../masks/loadMask";
 import { CardContainer } from "./cardContainer";
 
-export interface MaskOptions {
-  message?: string;
-  indicator?: boolean;
-  transparent?: boolean;
-  maskStyle?: string;
-  [key: string]: unknown;
-}
+type MaskOptions = ConfigOf<LoadMask>;
 
 /** A container that can be masked: `masked` takes true, options or a mask to show it, false to hide it. */
 export class MaskedContainer extends options(CardContainer, {

@@ -11,7 +11,7 @@ export type LabelAlign = "top" | "left" | "right" | "bottom";
 @published("Quovane.field.Field", { type: "field" })
 export class Field extends options(Component, {
   baseCls: "x-field",
-  component: option<Component | null, Component | Made | null>(null),
+  component: option<Component | null, Component | Made<FieldInput> | null>(null),
   label: null as string | null,
   labelAlign: "left" as LabelAlign,
   labelWidth: null as number | string | null,
@@ -42,7 +42,7 @@ export class Field extends options(Component, {
     return this.component instanceof FieldInput ? this.component.inputElement : null;
   }
 
-  applyComponent(given: Component | Made | null): Component | null {
+  applyComponent(given: Component | Made<FieldInput> | null): Component | null {
     return given && make<Component>(given, FieldInput);
   }
 

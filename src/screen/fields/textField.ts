@@ -2,7 +2,7 @@ import { platform } from "#core/platform/platform";
 import { system } from "#core/platform/system";
 import { KeyCodes } from "#core/vocabulary/enums";
 import { plugin } from "#device/plugins/bridge";
-import { option, options } from "#toolkit/classes/options";
+import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { service } from "#toolkit/classes/service";
 import { environment } from "#toolkit/environment";
@@ -11,7 +11,6 @@ import type { Component } from "../component";
 import { domEventName, type Gesture } from "../gestures";
 import { controlUtils } from "../helpers/controlUtils";
 import { keyboard } from "../keyboard";
-import type { Made } from "../make";
 import { Field, type LabelAlign } from "./field";
 import { FieldInput } from "./fieldInput";
 
@@ -30,7 +29,7 @@ const pressedFor = 300;
  */
 @published("Quovane.field.Text", { type: "textfield" })
 export class TextField extends options(Field, {
-  component: option<Component | null, Component | Made | null>({ type: "text" } as unknown as Component),
+  component: { type: "text" },
   labelAlign: "top" as LabelAlign,
   placeHolder: null as string | null,
   /** Follows the placeholder of a required field. */

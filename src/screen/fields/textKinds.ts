@@ -1,40 +1,36 @@
-import { option, options } from "#toolkit/classes/options";
+import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
 import type { Component } from "../component";
 import type { Made } from "../make";
-import { TextAreaInput } from "./fieldInput";
+import { type FieldInput, TextAreaInput } from "./fieldInput";
 import { TextField } from "./textField";
-
-type InputSetting = Component | Made | null;
-const input = (settings: Made) => option<Component | null, InputSetting>(settings as unknown as Component);
 
 @published("Quovane.field.Password", { type: "passwordfield" })
 export class PasswordField extends options(TextField, {
-  component: input({ type: "password", autoComplete: "current-password", autoCapitalize: "off", spellCheck: "false" }),
+  component: { type: "password", autoComplete: "current-password", autoCapitalize: "off", spellCheck: "false" },
   autoCapitalize: false,
 }) {}
 
 @published("Quovane.field.Email", { type: "emailfield" })
 export class EmailField extends options(TextField, {
-  component: input({ type: "email", autoComplete: "email", autoCapitalize: "off", spellCheck: "false" }),
+  component: { type: "email", autoComplete: "email", autoCapitalize: "off", spellCheck: "false" },
   autoCapitalize: false,
 }) {}
 
 /** The keyboard's action key searches: "action" says so. */
 @published("Quovane.field.Search", { type: "searchfield" })
 export class SearchInputField extends options(TextField, {
-  component: input({ type: "search", enterKey: "search" }),
+  component: { type: "search", enterKey: "search" },
   cls: "x-field-search",
 }) {}
 
 /** A text of several lines. */
 @published("Quovane.field.TextArea", { type: "textareafield" })
 export class TextAreaField extends options(TextField, {
-  component: input({}),
   maxRows: null as number | null,
 }) {
-  override applyComponent(given: InputSetting): Component | null {
+  override applyComponent(given: Component | Made<FieldInput> | null): Component | null {
     const xclass = "Quovane.field.TextAreaInput";
     return super.applyComponent(isPlainObject(given) ? { xclass, ...given, type: null } : given);
   }

@@ -1,9 +1,8 @@
-import { option, options } from "#toolkit/classes/options";
+import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Component } from "../component";
 import type { ScreenElement } from "../element";
 import { domEventName, type Gesture } from "../gestures";
-import type { Made } from "../make";
 import { node } from "../nodes";
 import { Field } from "./field";
 
@@ -51,7 +50,7 @@ export class ToggleSlider extends options(Component, { baseCls: "x-toggle" }) {
 /** A choice between off and on; its value is false or true. */
 @published("Quovane.field.Toggle", { type: "togglefield" })
 export class ToggleField extends options(Field, {
-  component: option<Component | null, Component | Made | null>({ xtype: "toggleslider" } as unknown as Component),
+  component: { xtype: "toggleslider" },
   value: false as unknown,
 }) {
   get slider(): ToggleSlider {

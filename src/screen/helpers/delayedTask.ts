@@ -13,6 +13,7 @@ interface TaskOptions {
 }
 
 type Work = (this: unknown) => void;
+type TaskConfig = { fn: Work; scope?: unknown } & TaskOptions;
 
 /** Work that runs once, some time after it was last asked for, unless its key is cancelled before. */
 @published("Quovane.util.DelayedTask")
@@ -25,14 +26,14 @@ export class DelayedTask extends mix(Base, Cancellable) {
 
   /** Scripts give function, scope, a list of arguments that nothing reads, and options; a record names them. */
   override construct(
-    given: Work | Record<string, unknown>,
+    given: Work | Partial<TaskConfig>,
     scope?: unknown,
     _args?: unknown,
     options?: TaskOptions | null,
   ): void {
     super.construct({});
     const record = typeof given === "function" ? { fn: given, scope, ...options } : given;
-    const { fn, scope: on, ...settings } = record as unknown as { fn: Work; scope?: unknown } & TaskOptions;
+    const { fn, scope: on, ...settings } = record as TaskConfig;
     this.work = fn;
     this.scope = on;
     this.options = settings;

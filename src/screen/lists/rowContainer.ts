@@ -17,7 +17,7 @@ export class RowContainer extends options(Container, {
   baseCls: "x-list",
   /** The type of the rows. */
   defaultType: "listrow",
-  scrollable: true as unknown as Scroller | null,
+  scrollable: true,
 }) {
   /** What scrolls with the rows: above them, the rows, below them. */
   private headElement!: HTMLElement;

@@ -13,18 +13,28 @@ export interface ClassOf<T> {
   readonly prototype: T;
 }
 
-/** What may be given when an object is made: its options, and further keys that stay readable in `initialConfig`. */
-export type ConfigOf<T> = (T extends { readonly $options: infer O } ? Partial<O> : unknown) & ExtraConfig;
+/** What an object may be made of: its options, what its `construct` names, and listeners where it raises events. */
+export type ConfigOf<T extends Base> = T["$options"] & Named<Parameters<T["construct"]>[0]> & ListenersOf<T>;
 
-export interface ExtraConfig {
-  [key: string]: unknown;
+/** The keys that are named, but those that only an index signature allows. */
+type Named<C> = C extends object ? Some<{ [K in keyof C as string extends K ? never : K]: C[K] }> : never;
+/** To the compiler `{}` is anything, also what can be no configuration. */
+type Some<C> = [keyof C] extends [never] ? Base["$options"] : C;
+type ListenersOf<T> = T extends { addListeners(listeners: infer L): unknown } ? { readonly listeners?: L } : unknown;
+
+/**
+ * Marks keys of a configuration that are no options of its class: somebody else reads them in `initialConfig`.
+ * `Button.create({ text: "Save", ...further({ align: "left" }) })`
+ */
+export function further(keys: object): object {
+  return keys;
 }
 
 let count = 0;
 
 /** The root of all classes: made from one configuration, with options, and destroyed once. */
 export class Base {
-  declare readonly $options: object;
+  declare readonly $options: { readonly $none?: never };
   /** Option values that the configuration under way has not reached yet. */
   declare protected readonly $pending: Map<string, unknown> | null;
   /** The configuration as it was given, undeclared keys included. */
@@ -61,7 +71,7 @@ export class Base {
   }
 
   /** Sets several options at once; keys that are no options are passed over. */
-  setConfig(config: Record<string, unknown>): this {
+  setConfig(config: this["$options"]): this {
     for (const [name, value] of Object.entries(config)) {
       const setter = `set${name.charAt(0).toUpperCase()}${name.slice(1)}`;
       const set = (this as unknown as Record<string, unknown>)[setter];

@@ -1,6 +1,6 @@
 import { describe, expect, expectTypeOf, test, vi } from "vitest";
 import { Evented } from "../events";
-import { Base } from "./base";
+import { Base, further } from "./base";
 import { addOperations, define } from "./define";
 import { mix } from "./mixin";
 import { option, options } from "./options";
@@ -150,7 +150,7 @@ describe("options", () => {
   });
 
   test("the configuration stays readable, and the current one lists every option in order", () => {
-    const panel = Panel.create({ isMain: true, footer: null });
+    const panel = Panel.create({ ...further({ isMain: true }), footer: null });
     expect(panel.initialConfig).toEqual({ isMain: true, footer: null });
     expect(Object.keys(panel.getCurrentConfig())).toEqual(["title", "size", "layout", "list", "footer"]);
   });

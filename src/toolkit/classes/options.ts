@@ -14,22 +14,39 @@ export interface Option<Kept, Given> {
 }
 
 /** Declares an option that keeps one type and takes another: `masked: option<Mask | null, boolean | Mask>(null)`. */
-export function option<Kept, Given = Kept>(value: Kept): Option<Kept, Given> {
+export function option<Kept, Given = Kept>(value: Kept | Given): Option<Kept, Given> {
   return value as unknown as Option<Kept, Given>;
 }
 
-export type KeptOptions<T> = { [K in keyof T]: T[K] extends Option<infer Kept, unknown> ? Kept : T[K] };
-export type GivenOptions<T> = { [K in keyof T]: T[K] extends Option<unknown, infer Given> ? Given : Mergeable<T[K]> };
+type Kept<V> = V extends Option<infer Keeps, unknown> ? Keeps : V;
+type Given<V> = V extends Option<unknown, infer Takes> ? Takes : Mergeable<V>;
 /** Of a record only the keys that differ from the class's need to be given. */
-type Mergeable<V> = V extends readonly unknown[] | ((...args: never[]) => unknown)
+type Mergeable<V> = V extends Base | AnyClass | readonly unknown[] | ((...args: never[]) => unknown)
   ? V
   : V extends object
     ? Partial<V>
     : V;
 
-export type OptionMembers<T> = KeptOptions<T> & {
-  /** Only a type: what `create` takes. */
-  readonly $options: GivenOptions<T>;
+/** What the objects of a class can be made of. */
+type OptionsOf<C> = C extends { readonly prototype: { readonly $options: infer O } } ? O : never;
+
+/** A plain value under an inherited name is another default for it; all else declares an option. */
+type Declared<B, T> = {
+  [K in keyof T as K extends keyof OptionsOf<B> ? (T[K] extends Option<unknown, unknown> ? K : never) : K]: T[K];
+};
+
+/** The table as it is written: what it says of inherited options has to fit them. */
+type Table<B, T> = {
+  [K in keyof T]: K extends keyof OptionsOf<B>
+    ? T[K] extends Option<unknown, unknown>
+      ? T[K]
+      : OptionsOf<B>[K]
+    : T[K];
+};
+
+export type OptionMembers<T> = { -readonly [K in keyof T]: Kept<T[K]> } & {
+  /** Only a type: what `create` and `setConfig` take. */
+  readonly $options: { readonly [K in keyof T]?: Given<T[K]> };
 };
 
 interface Entry {
@@ -62,14 +79,14 @@ const generatedSetters = new WeakSet<object>();
 let generation = 0;
 
 /** Makes a base class with further options: `class TitleBar extends options(Toolbar, { title: "" })`. */
-export function options<B extends AnyClass, T extends OptionTable>(
+export function options<B extends AnyClass, T>(
   base: B,
-  table: T,
+  table: Table<B, T>,
   // biome-ignore lint/suspicious/noExplicitAny: the form that TypeScript asks of a class to mix in
-): B & (new (...bare: any[]) => OptionMembers<T>) {
+): B & (new (...bare: any[]) => OptionMembers<Declared<B, T>>) {
   const Layer = class extends (base as Dynamic) {};
   Object.defineProperty(Layer, "name", { value: base.name });
-  declareOptions(Layer.prototype, table);
+  declareOptions(Layer.prototype, table as OptionTable);
   return Layer as Dynamic;
 }
 

@@ -56,7 +56,7 @@ export class Operation extends options(Base, {
   successful = false;
   error: unknown;
 
-  override construct(config: OperationConfig): void {
+  override construct(config: this["config"]): void {
     this.config = { ...config };
     super.construct(config);
   }

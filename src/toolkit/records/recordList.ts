@@ -8,6 +8,10 @@ import type { ModelClass, RecordModel } from "./record";
 import type { RecordOwner } from "./valueRecord";
 
 type Addable = RecordModel | Record<string, unknown>;
+export type RowsConfig = {
+  /** Rows that the list holds from the beginning. */
+  readonly data?: readonly Addable[] | null;
+};
 
 /**
  * Records in order, each identifier once, and what changed among them. Events: "addrecords" (list, records) and
@@ -28,9 +32,9 @@ export class RecordList
   private byId = new Map<unknown, RecordModel>();
   private removed: RecordModel[] = [];
 
-  override construct(config: Record<string, unknown>): void {
+  override construct(config: RowsConfig): void {
     super.construct(config);
-    if (Array.isArray(config.data)) this.setData(config.data);
+    if (config.data) this.setData(config.data);
   }
 
   /** Takes one sorter, such as a column's name, or several. */

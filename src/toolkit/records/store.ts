@@ -6,7 +6,7 @@ import { fillUp } from "../objects";
 import type { Operation, OperationConfig } from "./operation";
 import { createProxy, type DataProxy } from "./proxy";
 import type { RecordModel } from "./record";
-import { RecordList } from "./recordList";
+import { RecordList, type RowsConfig } from "./recordList";
 
 export type LoadCallback = (records: RecordModel[], operation: Operation, successful: boolean) => void;
 
@@ -51,7 +51,7 @@ export class Store extends options(RecordList, {
   /** The newest load whose answer replaced the records: what was asked before it comes too late. */
   private shownLoad = 0;
 
-  override construct(config: Record<string, unknown>): void {
+  override construct(config: RowsConfig): void {
     super.construct(config);
     if (this.autoLoad) this.load();
   }

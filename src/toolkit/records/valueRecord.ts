@@ -1,3 +1,4 @@
+import type { Base, ClassOf } from "../classes/base";
 import { classNameOf } from "../classes/registry";
 import { Evented } from "../events";
 import { isDate } from "../objects";
@@ -24,6 +25,8 @@ export class ValueRecord extends Evented {
   /** Writes that no commit followed yet, in the order of their sending. */
   private writes: readonly RecordWrite[] | null = null;
   private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
+  /** A record is made of the values of its columns, whatever they are called. */
+  declare static create: <T extends Base>(this: ClassOf<T>, values?: Readonly<Record<string, unknown>>) => T;
 
   override construct(values: Readonly<Values>): void {
     const { defaults, byName, idProperty } = schemaOf(this.self);

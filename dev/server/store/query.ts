@@ -1,8 +1,13 @@
 import type { ColumnType, Row, Value } from "./model";
+import type { Models } from "./models";
 
-/** A column of the queried model or, over its lookups, of others: "Name", "Account.Owner.Name". */
+/**
+ * A column of the queried model or, over its lookups, of others: "Name", "Account.Owner.Name". "Account.Id" is the value of the
+ * lookup itself, also where it leads nowhere.
+ */
 export type Path = string;
 
+/** A moment's parts are those of the asker's zone. Weeks are those of ISO 8601, weekdays 1 (Sunday) to 7; "hourMinute" is "10:30". */
 export type DatePart = "year" | "month" | "day" | "week" | "weekday" | "hour" | "hourMinute";
 export type Aggregate = "count" | "sum" | "avg" | "min" | "max";
 
@@ -24,7 +29,11 @@ export type Operand =
 
 export type Comparison = "=" | "<>" | "<" | "<=" | ">" | ">=" | "startsWith" | "contains" | "endsWith";
 
-/** What both query languages are read into, and the only thing that becomes SQL. Text compares without letter case. */
+/**
+ * What both query languages are read into, and the only thing that becomes SQL. As in SQL, what compares with an empty value is
+ * neither true nor false, and neither is its `not`. Text compares without letter case; a moment beside a day counts as its day in
+ * the asker's zone. `all` of no conditions is true, `any` of none false.
+ */
 export type Condition =
   | { readonly all: readonly Condition[] }
   | { readonly any: readonly Condition[] }
@@ -36,10 +45,10 @@ export type Condition =
 
 export interface Query {
   readonly model: string;
-  /** What is read, by the name under which it is answered. */
+  /** What is read, by the name under which it is answered. Beside aggregates, the other columns make the groups. */
   readonly columns: Readonly<Record<string, Operand>>;
   readonly where?: Condition;
-  /** Without an order rows come by `Id` as lower-case text. */
+  /** Without an order rows come by `Id` as lower-case text. A lookup is sorted by what it shows. */
   readonly order?: readonly { readonly by: Operand; readonly descending?: boolean }[];
   readonly distinct?: boolean;
   readonly skip?: number;
@@ -55,13 +64,20 @@ export interface Asker {
   readonly timeZoneOffset: number;
 }
 
-/** The one store behind all services. Whatever a request writes runs in one `transaction`. */
+/**
+ * The one store behind all services. Whatever a request writes runs in one `transaction`. What can't be done is thrown as a
+ * `Refusal` (refusal.ts).
+ */
 export interface Records {
+  /** All models with all their columns. */
+  readonly models: Models;
+  /** Large values are never among the answers: their place is empty. */
   select(query: Query, asker: Asker): Record<string, Value>[];
   count(query: Pick<Query, "model" | "where">, asker: Asker): number;
   insert(model: string, values: Row, asker: Asker): void;
-  /** Changes only the given columns; answers the number of rows. */
+  /** Changes only the given columns and the stamps; answers the number of rows. */
   update(model: string, where: Condition, values: Readonly<Record<string, Value>>, asker: Asker): number;
   delete(model: string, where: Condition, asker: Asker): number;
+  /** All of the work is kept, or nothing; within another transaction, too. */
   transaction<T>(work: () => T): T;
 }

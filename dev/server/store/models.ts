@@ -1,0 +1,71 @@
+import type { Column, Model } from "./model";
+import { Refusal } from "./refusal";
+
+const contact = { type: "lookup", referenceSchemaName: "Contact" } as const;
+
+const id: Column = { name: "Id", type: "guid", isRequired: true, caption: { "en-GB": "Id" } };
+const stamps: readonly Column[] = [
+  { name: "CreatedOn", type: "datetime", caption: { "en-GB": "Created on", "de-DE": "Erstellt am" } },
+  { name: "CreatedBy", ...contact, caption: { "en-GB": "Created by", "de-DE": "Erstellt von" } },
+  { name: "ModifiedOn", type: "datetime", caption: { "en-GB": "Modified on", "de-DE": "Geändert am" } },
+  { name: "ModifiedBy", ...contact, caption: { "en-GB": "Modified by", "de-DE": "Geändert von" } },
+];
+const inactive: Column = { name: "RecordInactive", type: "bool", caption: { "en-GB": "Inactive", "de-DE": "Inaktiv" } };
+
+/** The models of a server, each with the columns that it has without saying so. */
+export class Models implements Iterable<Model> {
+  private readonly models = new Map<string, Model>();
+  private readonly columns = new Map<string, ReadonlyMap<string, Column>>();
+
+  constructor(models: Iterable<Model>) {
+    for (const model of models) {
+      const columns = [id, ...model.columns, ...stamps, ...(model.useRecordDeactivation ? [inactive] : [])];
+      for (const { name } of [model, ...columns]) if (!/^\w+$/.test(name)) throw new Error(`"${name}" is no name`);
+      this.models.set(model.name, { ...model, columns });
+      this.columns.set(model.name, new Map(columns.map((column) => [column.name, column])));
+    }
+  }
+
+  [Symbol.iterator](): Iterator<Model> {
+    return this.models.values();
+  }
+
+  has(name: string): boolean {
+    return this.models.has(name);
+  }
+
+  get(name: string): Model {
+    const model = this.models.get(name);
+    if (!model) throw new Refusal("unreadable", `There is no model "${name}"`);
+    return model;
+  }
+
+  /** A model's own column. */
+  column(model: string, name: string): Column {
+    const column = this.columns.get(this.get(model).name)?.get(name);
+    if (!column) throw new Refusal("unreadable", `"${model}" has no column "${name}"`);
+    return column;
+  }
+
+  /** The column to which a path leads from a model, over the lookups before it. */
+  columnAt(model: string, path: string): Column {
+    const names = path.split(".");
+    const last = names.pop() ?? "";
+    for (const name of names) model = this.target(model, name);
+    return this.column(model, last);
+  }
+
+  /** The model to which a lookup leads. */
+  target(model: string, lookup: string): string {
+    const { referenceSchemaName } = this.column(model, lookup);
+    if (!referenceSchemaName) throw new Refusal("unreadable", `"${lookup}" of "${model}" is no lookup`);
+    return referenceSchemaName;
+  }
+
+  /** The lookups of all models that refer to records of this one. */
+  *referring(name: string): Iterable<{ model: Model; column: Column }> {
+    for (const model of this) {
+      for (const column of model.columns) if (column.referenceSchemaName === name) yield { model, column };
+    }
+  }
+}

@@ -1,0 +1,283 @@
+import { copyFileSync, renameSync, rmSync } from "node:fs";
+import Database from "libsql";
+import type { Files } from "./files";
+import type { Column, Model, Row, Value } from "./model";
+import type { Models } from "./models";
+import type { Asker, Condition, Query, Records } from "./query";
+import { Refusal } from "./refusal";
+import { countSql, selectSql, writeSql } from "./sql";
+import { tablesSql } from "./tables";
+import { emptyId, fold, foldedName, isLarge, type Stored, toStored } from "./values";
+
+type Changes = Readonly<Record<string, Value>>;
+
+interface StoreOptions {
+  readonly file: string;
+  readonly models: Models;
+  readonly files: Files;
+  /** The server's time in milliseconds. */
+  readonly now?: () => number;
+}
+
+/** The records of a business server in one SQLite file. */
+export class Store implements Records {
+  readonly models: Models;
+  private database!: Database.Database;
+  private readonly statements = new Map<string, Database.Statement>();
+  private depth = 0;
+  /** The time of the newest change: no later one may seem older, or clients would miss it. */
+  private lastStamp = "";
+
+  constructor(private readonly options: StoreOptions) {
+    this.models = options.models;
+    this.open();
+  }
+
+  /** Makes the file of a new store from rows that are kept as they are, with their stamps, and with lookups that lead nowhere. */
+  static create(options: StoreOptions, rows: Iterable<readonly [model: string, rows: readonly Row[]]>): Store {
+    for (const end of ["", "-journal"]) rmSync(options.file + end, { force: true });
+    const store = new Store(options);
+    store.database.exec("PRAGMA foreign_keys = OFF");
+    store.transaction(() => {
+      store.database.exec(tablesSql(store.models));
+      const stamp = store.stamp();
+      for (const [name, some] of rows) {
+        for (const row of some) store.write(store.models.get(name), { CreatedOn: stamp, ModifiedOn: stamp, ...row });
+      }
+    });
+    store.database.exec("PRAGMA foreign_keys = ON");
+    return store;
+  }
+
+  private open(): void {
+    this.database = new Database(this.options.file, { timeout: 5000 });
+    // Changes outlive the process, though not a power failure.
+    this.database.exec("PRAGMA journal_mode = TRUNCATE; PRAGMA synchronous = OFF; PRAGMA foreign_keys = ON");
+    this.database.exec("PRAGMA cache_size = -65536");
+    this.lastStamp = "";
+  }
+
+  close(): void {
+    this.statements.clear();
+    this.database.close();
+  }
+
+  /** Keeps a copy for `restore`. */
+  copyTo(file: string): void {
+    copyFileSync(this.options.file, file);
+  }
+
+  /** Goes on with the records of a copy. */
+  restore(copy: string): void {
+    const { file } = this.options;
+    this.close();
+    // A closed handle may live on for a while: it keeps the old file, which gets no new content.
+    copyFileSync(copy, `${file}-new`);
+    renameSync(`${file}-new`, file);
+    this.open();
+  }
+
+  select(query: Query, asker: Asker): Record<string, Value>[] {
+    const { sql, values, types } = selectSql(this.models, query, asker);
+    const names = Object.keys(query.columns);
+    const rows = this.prepare(sql).raw(true).all(values) as Stored[][];
+    return rows.map((row) => {
+      const result: Record<string, Value> = {};
+      names.forEach((name, index) => {
+        const value = row[index] ?? null;
+        result[name] = types[index] === "bool" && value !== null ? value === 1 : value;
+      });
+      return result;
+    });
+  }
+
+  /** The file with the value of a binary column; none where it is empty. */
+  fileOf(name: string, id: string, { name: column }: Column): string | undefined {
+    const value = this.prepare(`SELECT "${column}" FROM "${this.tableOf(name).name}" WHERE "Id" = ?`)
+      .raw(true)
+      .get([id.toLowerCase()]) as [string | null] | undefined;
+    if (!value) throw new Refusal("notFound", "Record not found");
+    return value[0] === null ? undefined : this.options.files.path(value[0]);
+  }
+
+  count(query: Pick<Query, "model" | "where">, asker: Asker): number {
+    const { sql, values } = countSql(this.models, query, asker);
+    return (this.prepare(sql).raw(true).get(values) as [number])[0];
+  }
+
+  insert(name: string, values: Row, { contactId }: Asker): void {
+    const model = this.tableOf(name);
+    const stamp = this.stamp();
+    const inactive: Changes = model.useRecordDeactivation ? { RecordInactive: false } : {};
+    const by = { CreatedBy: contactId, ModifiedBy: contactId };
+    this.checkRequired(model, values, false);
+    this.guard(
+      () => this.write(model, { ...inactive, ...values, CreatedOn: stamp, ModifiedOn: stamp, ...by }),
+      () => this.findConflict(model, values, "INSERT"),
+    );
+  }
+
+  update(name: string, where: Condition, values: Changes, asker: Asker): number {
+    const model = this.tableOf(name);
+    const { Id: _, CreatedOn: _on, CreatedBy: _by, ...changed } = values;
+    this.checkRequired(model, changed, true);
+    const { sql, values: bound } = writeSql(this.models, name, where, asker);
+    const stored = this.storedColumns(model, { ...changed, ModifiedOn: this.stamp(), ModifiedBy: asker.contactId });
+    const set = Object.entries(stored).map(([column, value]) => `"${column}" = ?${bound.push(value)}`);
+    return this.guard(
+      () => this.prepare(`UPDATE "${name}" SET ${set.join(", ")} WHERE ${sql}`).run(bound).changes,
+      () => this.findConflict(model, changed, "UPDATE"),
+    );
+  }
+
+  delete(name: string, where: Condition, asker: Asker): number {
+    const model = this.tableOf(name);
+    const { sql, values } = writeSql(this.models, name, where, asker);
+    return this.guard(
+      () => this.prepare(`DELETE FROM "${name}" WHERE ${sql}`).run(values).changes,
+      () => this.findReference(model, sql, values),
+    );
+  }
+
+  transaction<T>(work: () => T): T {
+    const level = this.depth++;
+    this.database.exec(level === 0 ? "BEGIN IMMEDIATE" : `SAVEPOINT s${level}`);
+    try {
+      const result = work();
+      this.database.exec(level === 0 ? "COMMIT" : `RELEASE s${level}`);
+      return result;
+    } catch (error) {
+      if (level > 0) this.database.exec(`ROLLBACK TO s${level}; RELEASE s${level}`);
+      else if (this.database.inTransaction) this.database.exec("ROLLBACK");
+      throw error;
+    } finally {
+      this.depth--;
+    }
+  }
+
+  private prepare(sql: string): Database.Statement {
+    let statement = this.statements.get(sql);
+    if (statement) return statement;
+    if (this.statements.size >= 500) this.statements.clear();
+    statement = this.database.prepare(sql);
+    this.statements.set(sql, statement);
+    return statement;
+  }
+
+  private tableOf(name: string): Model {
+    const model = this.models.get(name);
+    if (model.isVirtual) throw new Refusal("unreadable", `"${name}" has no records`);
+    return model;
+  }
+
+  private stamp(): string {
+    this.lastStamp ||= this.newestStamp();
+    const now = new Date(this.options.now?.() ?? Date.now()).toISOString();
+    if (now > this.lastStamp) this.lastStamp = now;
+    return this.lastStamp;
+  }
+
+  private newestStamp(): string {
+    const tables = [...this.models].filter(({ isVirtual }) => !isVirtual);
+    const newest = tables.map(({ name }) => `SELECT max("ModifiedOn") FROM "${name}"`);
+    const stamps = newest.map((sql) => (this.database.prepare(sql).raw(true).get([]) as [string | null])[0] ?? "");
+    return stamps.sort().at(-1) ?? "";
+  }
+
+  private write(model: Model, values: Changes): void {
+    const stored = this.storedColumns(model, values);
+    const names = Object.keys(stored);
+    const places = names.map(() => "?");
+    this.prepare(`INSERT INTO "${model.name}" ("${names.join('", "')}") VALUES (${places})`).run(Object.values(stored));
+  }
+
+  /** Values as the engine keeps them, each text with its folded form. */
+  private storedColumns({ name: model }: Model, values: Changes): Record<string, Stored> {
+    const stored: Record<string, Stored> = {};
+    for (const name in values) {
+      const column = this.models.column(model, name);
+      const given = values[name] ?? null;
+      const isFile = given instanceof Uint8Array && isLarge(column);
+      const value = isFile ? this.options.files.keep(given) : toStored(given, column.type, name);
+      stored[name] = value;
+      if (column.type === "string") stored[foldedName(column)] = value === null ? null : fold(value as string);
+    }
+    return stored;
+  }
+
+  private checkRequired({ columns }: Model, values: Changes, isUpdate: boolean): void {
+    const isEmpty = (value: Value | undefined) =>
+      value === undefined || value === null || value === "" || value === emptyId;
+    const empty = columns.filter(
+      ({ name, isRequired }) => isRequired && !(isUpdate && !(name in values)) && isEmpty(values[name]),
+    );
+    if (empty.length > 0) {
+      throw new Refusal(
+        "required",
+        `${empty.map(({ name }) => name).join(", ")} ${empty.length > 1 ? "are" : "is"} required`,
+      );
+    }
+  }
+
+  /** Has the engine write, and tells a refused constraint in the server's words. */
+  private guard<T>(write: () => T, explain: () => string | undefined): T {
+    try {
+      return write();
+    } catch (error) {
+      const { code, message } = error as Error & { code?: string };
+      if (!code?.startsWith("SQLITE_CONSTRAINT")) throw error;
+      const [, table = "", column = ""] = /: (\w+)\.(\w+)/.exec(message) ?? [];
+      if (code === "SQLITE_CONSTRAINT_PRIMARYKEY") {
+        throw new Refusal(
+          "database",
+          `Violation of PRIMARY KEY constraint "PK_${table}". Cannot insert duplicate key in object "dbo.${table}".`,
+        );
+      }
+      if (code === "SQLITE_CONSTRAINT_UNIQUE") {
+        throw new Refusal(
+          "database",
+          `Cannot insert duplicate key row in object "dbo.${table}" with unique index "IU_${table}_${column}".`,
+        );
+      }
+      throw new Refusal("database", explain() ?? message);
+    }
+  }
+
+  private findConflict(model: Model, values: Changes, kind: "INSERT" | "UPDATE"): string | undefined {
+    for (const { name, referenceSchemaName: target } of model.columns) {
+      const value = values[name];
+      if (!target || typeof value !== "string" || value === emptyId || !this.models.has(target)) continue;
+      const found = this.prepare(`SELECT 1 FROM "${target}" WHERE "Id" = ?`).raw(true).get([value.toLowerCase()]);
+      if (!found) return conflict(kind, "FOREIGN KEY", model.name, name, target);
+    }
+    return undefined;
+  }
+
+  /** Which rows forbid a delete: those that refer to a record, or to one that would go with it. */
+  private findReference(
+    { name }: Model,
+    where: string,
+    values: Stored[],
+    seen = new Set<string>(),
+  ): string | undefined {
+    const going: [Model, string][] = [];
+    for (const { model, column } of this.models.referring(name)) {
+      const refers = `"${column.name}" IN (SELECT "Id" FROM "${name}" WHERE ${where})`;
+      const found =
+        !model.isVirtual && this.prepare(`SELECT 1 FROM "${model.name}" WHERE ${refers}`).raw(true).get(values);
+      if (!found) continue;
+      if (!column.cascade) return conflict("DELETE", "REFERENCE", model.name, column.name, model.name);
+      if (!seen.has(`${model.name}.${column.name}`)) going.push([model, refers]);
+      seen.add(`${model.name}.${column.name}`);
+    }
+    for (const [model, refers] of going) {
+      const found = this.findReference(model, refers, values, seen);
+      if (found) return found;
+    }
+    return undefined;
+  }
+}
+
+function conflict(statement: string, kind: string, table: string, column: string, other: string): string {
+  return `The ${statement} statement conflicted with the ${kind} constraint "FK_${table}_${column}", table "dbo.${other}"`;
+}

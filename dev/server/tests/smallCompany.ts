@@ -1,0 +1,104 @@
+import type { Company } from "../company/company";
+import type { Column, Model, Row } from "../store/model";
+
+const text = (name: string, more: Partial<Column> = {}): Column => ({ name, type: "string", ...more });
+const lookup = (name: string, model = name, more: Partial<Column> = {}): Column => ({
+  name,
+  type: "lookup",
+  referenceSchemaName: model,
+  ...more,
+});
+const model = (name: string, columns: Column[], more: Partial<Model> = {}): Model => ({
+  name,
+  caption: { "en-GB": name },
+  primaryDisplayColumnName: columns[0]?.name,
+  columns,
+  ...more,
+});
+
+/** A readable identifier: `id(12)` is "00000000-0000-4000-8000-000000000012". */
+export const id = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, "0")}`;
+
+export const ann = id(1);
+const alpha = id(101);
+const beta = id(102);
+
+const rows: [string, Row[]][] = [
+  ["SysImage", [{ Id: id(301), Name: "ann.png", Data: Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10]) }]],
+  [
+    "Account",
+    [
+      { Id: alpha, Name: "Alpha", Amount: "12.50", PrimaryContact: ann },
+      { Id: beta, Name: "beta & Söhne", Amount: "7", Owner: id(2) },
+    ],
+  ],
+  [
+    "Contact",
+    [
+      { Id: ann, Name: "Ann O'Neil", Account: alpha, BirthDate: "1968-05-01", Photo: id(301), IsActive: true },
+      { Id: id(2), Name: "Ben Smith", Account: beta, Owner: ann, Age: 41, WakesAt: "06:30:00", IsActive: false },
+      { Id: id(3), Name: "Юлия Смирнова", Account: id(199), Owner: id(2), Age: 35 },
+      { Id: id(4), Name: "100% <b>" },
+    ],
+  ],
+  [
+    "Activity",
+    [
+      { Id: id(201), Title: "Call", Contact: ann, StartDate: "2026-05-01T22:30:00.000Z", Minutes: 10 },
+      { Id: id(202), Title: "Visit", Contact: ann, StartDate: "2026-05-04T08:00:00.000Z", Minutes: 50 },
+      { Id: id(203), Title: "call back", Contact: id(2), StartDate: "2026-06-01T08:00:00.000Z" },
+    ],
+  ],
+  ["ContactCommunication", [{ Id: id(401), Number: "+44 1", Contact: id(2) }]],
+  [
+    "SysAdminUnit",
+    [
+      { Id: id(901), Name: "ann", Contact: ann, SysAdminUnitTypeValue: 4 },
+      { Id: id(902), Name: "ben", Contact: id(2), SysAdminUnitTypeValue: 4 },
+    ],
+  ],
+];
+
+/** A company of a few records, for tests of the server itself. */
+export const smallCompany: Company = {
+  models: [
+    model("SysImage", [text("Name"), { name: "Data", type: "image" }]),
+    model("Account", [
+      text("Name", { isRequired: true }),
+      { name: "Amount", type: "decimal" },
+      lookup("PrimaryContact", "Contact"),
+      lookup("Owner", "Contact"),
+    ]),
+    model(
+      "Contact",
+      [
+        text("Name", { isRequired: true }),
+        text("Email", { isUnique: true }),
+        lookup("Account"),
+        lookup("Owner", "Contact"),
+        lookup("Photo", "SysImage"),
+        { name: "BirthDate", type: "date" },
+        { name: "WakesAt", type: "time" },
+        { name: "Age", type: "number" },
+        { name: "IsActive", type: "bool" },
+      ],
+      { useRecordDeactivation: true },
+    ),
+    model("Activity", [
+      text("Title", { isRequired: true }),
+      lookup("Contact"),
+      { name: "StartDate", type: "datetime" },
+      { name: "Minutes", type: "number" },
+    ]),
+    model("ContactCommunication", [text("Number"), lookup("Contact", "Contact", { cascade: true })]),
+    model("SysAdminUnit", [text("Name"), lookup("Contact"), { name: "SysAdminUnitTypeValue", type: "number" }]),
+  ],
+  rows: () => rows,
+  accounts: [
+    { name: "ann", userId: id(901), culture: "en-GB" },
+    { name: "ben", userId: id(902), culture: "de-DE", refused: { Account: ["delete"] } },
+    { name: "eva", userId: id(901), culture: "en-GB", isPasswordExpired: true },
+    { name: "ivo", userId: id(901), culture: "en-GB", refused: { "*": ["read", "write", "delete"] } },
+  ],
+  configuration: { manifest: [], titles: {}, modules: {}, generatedPages: {} },
+};

@@ -5,23 +5,8 @@ export interface Company {
   readonly models: readonly Model[];
   /** All rows by model, in an order in which they can be written; the same for the same seed and day. */
   rows(options: CompanyOptions): Iterable<readonly [model: string, rows: readonly Row[]]>;
-  readonly accounts: readonly Account[];
   readonly configuration: Configuration;
 }
-
-/** Who can sign in. Passwords are no part of a company: they are set where its server starts. */
-export interface Account {
-  readonly name: string;
-  /** The user among the rows of SysAdminUnit, which name the contact. */
-  readonly userId: string;
-  readonly culture: string;
-  readonly isPasswordExpired?: boolean;
-  /** What is refused, by model; "*" stands for all that aren't named. */
-  readonly refused?: Refused;
-}
-
-export type Right = "read" | "write" | "delete";
-export type Refused = Readonly<Record<string, readonly Right[]>>;
 
 export interface CompanyOptions {
   readonly seed: number;

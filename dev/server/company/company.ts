@@ -6,6 +6,17 @@ export interface Company {
   /** All rows by model, in an order in which they can be written; the same for the same seed and day. */
   rows(options: CompanyOptions): Iterable<readonly [model: string, rows: readonly Row[]]>;
   readonly configuration: Configuration;
+  readonly users: readonly User[];
+}
+
+/** Who can sign in; contact, type and roles stand in the row of the same identifier in `SysAdminUnit`. */
+export interface User {
+  readonly id: string;
+  readonly name: string;
+  readonly culture: string;
+  readonly hasExpiredPassword?: boolean;
+  /** By model, or for all of them under "*". */
+  readonly refused?: Readonly<Record<string, readonly ("read" | "write" | "delete")[]>>;
 }
 
 export interface CompanyOptions {

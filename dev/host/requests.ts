@@ -1,6 +1,8 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { dirname } from "node:path";
 import { json } from "node:stream/consumers";
-import { businessServer } from "../server/server";
+import { serve } from "../server/http";
+import { Servers } from "../server/servers";
 import { Controls } from "./controls";
 import type { Device } from "./device";
 import { serveFile } from "./files/serve";
@@ -16,10 +18,20 @@ const served: readonly [prefix: string, serve: Serve][] = [
   ["server/", serveBusiness],
 ];
 
+/** The business servers by the folder of their host. */
+const servers = new Map<string, Servers>();
+
 /** Pages and business server share one origin: each device's name also names a server, which any device may use. */
-function serveBusiness({ name }: Device, _path: string, request: IncomingMessage, response: ServerResponse) {
-  const path = request.url?.slice(`/${name}/server/`.length) ?? "";
-  return businessServer(name).serve(path, request, response);
+export function businessServer({ name, folder }: Device) {
+  const host = dirname(folder);
+  const known = servers.get(host) ?? new Servers(host);
+  servers.set(host, known);
+  return known.get(name);
+}
+
+function serveBusiness(device: Device, _path: string, request: IncomingMessage, response: ServerResponse) {
+  const address = request.url?.slice(`/${device.name}/server/`.length) ?? "";
+  return serve(businessServer(device), address, request, response);
 }
 
 /** How a device answers a path; none where it is no matter of the device. */

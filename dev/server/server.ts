@@ -1,48 +1,117 @@
-import type { IncomingMessage, ServerResponse } from "node:http";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { Beginnings } from "./beginnings";
+import { Clock } from "./clock";
+import type { Company, CompanyOptions } from "./company/company";
+import type { Answer, Exchange, Incoming } from "./frame";
+import { Rights } from "./rights";
 import { routes } from "./services";
+import { type Session, Sessions } from "./sessions";
+import { Files } from "./store/files";
+import { Models } from "./store/models";
+import { Store } from "./store/store";
 
-/** One request to a business server, with the parts that its route took out of the path. */
-export interface Exchange {
-  readonly server: BusinessServer;
-  readonly request: IncomingMessage;
-  readonly response: ServerResponse;
-  /** Below the server's address and without the workspace. */
-  readonly path: string;
-  readonly query: URLSearchParams;
+export interface ServerOptions {
+  readonly company: Company;
+  readonly beginnings: Beginnings;
+  /** Where the server's database lies. It is made when it is first asked for. */
+  readonly folder: string;
+  /** With which all users sign in. */
+  readonly password: string;
 }
 
-/** Stands in for the business server: each service is a file of routes over the state that is kept here. */
+export interface Authentication {
+  readonly type: "Internal" | "Certificate" | "Federated" | "Extended";
+  /** The page on which users sign in, below the server's address. */
+  readonly authUrl?: string;
+}
+
+/** What wraps every request, from before its sign-in is looked at; "cut" breaks the connection instead of an answer. */
+export type Pass = (incoming: Incoming, answer: () => Promise<Answer>) => Promise<Answer | "cut">;
+
+/** Stands in for the business server: services answer over the state that is kept here. */
 export class BusinessServer {
-  /** Values of binary columns, by "model/id/column". */
-  readonly binaries = new Map<string, Buffer>();
+  readonly company: Company;
+  readonly clock = new Clock();
+  readonly rights = new Rights();
+  readonly sessions = new Sessions();
+  /** By the names of the users. */
+  readonly passwords: Map<string, string>;
+  version = "7.14.2";
+  authentication: Authentication = { type: "Internal" };
+  pass: Pass = (_incoming, answer) => answer();
+  private opened?: Store;
 
-  /** Answers a request; the path begins behind the server's address. */
-  async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname, searchParams } = new URL(path, "http://server/");
-    const known = readPath(pathname);
-    const exchange = { server: this, request, response, path: known ?? "", query: searchParams };
-    for (const { method, path: pattern, answer } of routes) {
-      const parts = request.method === method && pattern.exec(exchange.path);
-      if (parts) return answer(exchange, ...parts.slice(1));
+  constructor(private readonly options: ServerOptions) {
+    this.company = options.company;
+    this.passwords = new Map(options.company.users.map(({ name }) => [name, options.password]));
+  }
+
+  /** The records. A server that nobody signs in to never makes them. */
+  get store(): Store {
+    this.opened ??= this.open();
+    return this.opened;
+  }
+
+  private open(): Store {
+    const { folder, beginnings, company } = this.options;
+    mkdirSync(folder, { recursive: true });
+    const file = join(folder, "server.db");
+    const store = new Store({
+      file,
+      models: new Models(company.models),
+      files: new Files(join(folder, "files"), beginnings.files),
+      now: () => this.clock.now(),
+    });
+    if (!store.isReady) store.restore(this.beginning({}));
+    return store;
+  }
+
+  /** Begins anew with the company's records. */
+  begin(options: Partial<CompanyOptions> = {}): void {
+    this.store.restore(this.beginning(options));
+  }
+
+  private beginning(options: Partial<CompanyOptions>): string {
+    return this.options.beginnings.of(this.company, { seed: 1, size: "small", now: new Date(), ...options });
+  }
+
+  close(): void {
+    this.opened?.close();
+    this.opened = undefined;
+  }
+
+  /** Answers a request, or says that its connection is to be cut. */
+  answer(incoming: Incoming): Promise<Answer | "cut"> {
+    return this.pass(incoming, () => this.route(incoming));
+  }
+
+  private async route(incoming: Incoming): Promise<Answer> {
+    const [path = "", text] = incoming.address.split(/\?(.*)/s);
+    const decoded = decode(path);
+    if (decoded === undefined) return { status: 400 };
+    const query = new URLSearchParams(text);
+    const session = this.sessions.find(incoming.headers.cookie);
+    for (const { method, path, isOpen, withoutToken, answer } of routes) {
+      const parts = method === incoming.method && path.exec(decoded);
+      if (!parts) continue;
+      if (!isOpen) {
+        if (typeof session === "number") return { status: session };
+        const isSafe = method === "GET" || withoutToken || incoming.headers.orvcsrf === session.token;
+        if (!isSafe) return { status: 403 };
+      }
+      const exchange: Exchange = { server: this, incoming, query, ...(session as Session) };
+      const answered = await answer(exchange, ...parts.slice(1));
+      if (answered) return answered;
     }
-    response.writeHead(known === null ? 400 : 404).end();
+    return { status: 404 };
   }
 }
 
-/** The path without the workspace: there is one, which an address may name or leave out. Null for a broken address. */
-function readPath(pathname: string): string | null {
+function decode(path: string): string | undefined {
   try {
-    return decodeURIComponent(pathname).replace(/^\/(0\/)?/, "");
+    return decodeURIComponent(path);
   } catch {
-    return null;
+    return undefined;
   }
-}
-
-const servers = new Map<string, BusinessServer>();
-
-/** The business server of that name; each begins as new. */
-export function businessServer(name: string): BusinessServer {
-  const server = servers.get(name) ?? new BusinessServer();
-  servers.set(name, server);
-  return server;
 }

@@ -1,6 +1,7 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import { buffer } from "node:stream/consumers";
-import { businessServer } from "../../dev/server/server";
+import { serve } from "../../dev/server/http";
+import { startServer } from "../../dev/server/servers";
 import { listen } from "../listen";
 
 interface Upload {
@@ -12,6 +13,7 @@ interface Upload {
 /** A server with one file of each fate, and the business server below "/business/". */
 export async function contractServer() {
   const uploads: Upload[] = [];
+  const business = await startServer();
   let release = () => {};
   const released = new Promise<void>((resolve) => {
     release = resolve;
@@ -24,9 +26,9 @@ export async function contractServer() {
     };
     for (const [name, value] of Object.entries(open)) response.setHeader(name, value);
     const { method, headers, url = "" } = request;
-    const [, business] = url.split("/business/");
-    if (business !== undefined && method !== "OPTIONS") {
-      return businessServer("contract").serve(business, request, response);
+    const [, address] = url.split("/business/");
+    if (address !== undefined && method !== "OPTIONS") {
+      return serve(business.server, address, request, response);
     }
     const body = await buffer(request);
     if (method === "OPTIONS") response.end();
@@ -48,6 +50,9 @@ export async function contractServer() {
   return {
     address,
     uploads,
-    close: () => server.close(),
+    close() {
+      server.close();
+      void business.close();
+    },
   };
 }

@@ -1,6 +1,6 @@
-import { binaries } from "./binaries";
-import type { Route } from "./service";
+import type { Route } from "../frame";
+import { signIn } from "./signIn";
 import { system } from "./system";
 
-/** All that the server answers; the first route that fits is taken. */
-export const routes: readonly Route[] = [...system, ...binaries];
+/** All that the server answers; the first route that fits and doesn't pass is taken. */
+export const routes: readonly Route[] = [...system, ...signIn];

@@ -7,15 +7,18 @@ import { join } from "node:path";
  * and no large value has to pass through the engine.
  */
 export class Files {
-  constructor(private readonly folder: string) {
-    mkdirSync(folder, { recursive: true });
-  }
+  /** Values that aren't in the folder are those of another, which is left as it is. */
+  constructor(
+    private readonly folder: string,
+    private readonly others?: Files,
+  ) {}
 
   /** Keeps a value; answers the name by which the store knows it. */
   keep(value: Uint8Array): string {
     const name = createHash("sha1").update(value).digest("hex");
-    const path = this.path(name);
-    if (!existsSync(path)) {
+    if (!existsSync(this.path(name))) {
+      const path = join(this.folder, name);
+      mkdirSync(this.folder, { recursive: true });
       writeFileSync(`${path}-new`, value);
       renameSync(`${path}-new`, path);
     }
@@ -23,6 +26,7 @@ export class Files {
   }
 
   path(name: string): string {
-    return join(this.folder, name);
+    const own = join(this.folder, name);
+    return this.others && !existsSync(own) ? this.others.path(name) : own;
   }
 }

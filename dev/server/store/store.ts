@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { copyFileSync, renameSync, rmSync } from "node:fs";
 import Database from "libsql";
 import type { Files } from "./files";
@@ -39,7 +40,7 @@ export class Store implements Records {
     const store = new Store(options);
     store.database.exec("PRAGMA foreign_keys = OFF");
     store.transaction(() => {
-      store.database.exec(tablesSql(store.models));
+      store.database.exec(`${tablesSql(store.models)}; PRAGMA user_version = ${store.version}`);
       const stamp = store.stamp();
       for (const [name, some] of rows) {
         for (const row of some) store.write(store.models.get(name), { CreatedOn: stamp, ModifiedOn: stamp, ...row });
@@ -47,6 +48,16 @@ export class Store implements Records {
     });
     store.database.exec("PRAGMA foreign_keys = ON");
     return store;
+  }
+
+  /** Whether the file has the tables of these models; a new one has none. */
+  get isReady(): boolean {
+    const { user_version } = this.database.prepare("PRAGMA user_version").get([]) as { user_version: number };
+    return user_version === this.version;
+  }
+
+  private get version(): number {
+    return Number.parseInt(createHash("sha1").update(tablesSql(this.models)).digest("hex").slice(0, 7), 16);
   }
 
   private open(): void {

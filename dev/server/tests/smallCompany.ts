@@ -55,6 +55,8 @@ const rows: [string, Row[]][] = [
     [
       { Id: id(901), Name: "ann", Contact: ann, SysAdminUnitTypeValue: 4 },
       { Id: id(902), Name: "ben", Contact: id(2), SysAdminUnitTypeValue: 4 },
+      { Id: id(903), Name: "eva", SysAdminUnitTypeValue: 4 },
+      { Id: id(904), Name: "ivo", SysAdminUnitTypeValue: 4 },
     ],
   ],
 ];
@@ -94,11 +96,11 @@ export const smallCompany: Company = {
     model("SysAdminUnit", [text("Name"), lookup("Contact"), { name: "SysAdminUnitTypeValue", type: "number" }]),
   ],
   rows: () => rows,
-  accounts: [
-    { name: "ann", userId: id(901), culture: "en-GB" },
-    { name: "ben", userId: id(902), culture: "de-DE", refused: { Account: ["delete"] } },
-    { name: "eva", userId: id(901), culture: "en-GB", isPasswordExpired: true },
-    { name: "ivo", userId: id(901), culture: "en-GB", refused: { "*": ["read", "write", "delete"] } },
+  users: [
+    { id: id(901), name: "ann", culture: "en-GB" },
+    { id: id(902), name: "ben", culture: "de-DE", refused: { Account: ["delete"] } },
+    { id: id(903), name: "eva", culture: "en-GB", hasExpiredPassword: true },
+    { id: id(904), name: "ivo", culture: "en-GB", refused: { "*": ["read", "write", "delete"] } },
   ],
   configuration: { manifest: [], titles: {}, modules: {}, generatedPages: {} },
 };

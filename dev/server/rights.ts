@@ -1,0 +1,21 @@
+import type { User } from "./company/company";
+import { Refusal } from "./store/refusal";
+
+export type Right = "read" | "write" | "delete";
+/** What is refused, by model; "*" stands for all of them. */
+export type Refused = Readonly<Record<string, readonly Right[]>>;
+
+/** Who may do what. */
+export class Rights {
+  /** What nobody may do now, whoever it is. */
+  refused: Refused = {};
+
+  check({ refused = {} }: User, model: string, right: Right): void {
+    if (isRefused(refused, model, right) || isRefused(this.refused, model, right)) {
+      throw new Refusal("noRights", `You have no right to ${right} records of "${model}"`);
+    }
+  }
+}
+
+const isRefused = (refused: Refused, model: string, right: Right) =>
+  (refused[model] ?? refused["*"] ?? []).includes(right);

@@ -1,0 +1,74 @@
+import { randomBytes } from "node:crypto";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Beginnings } from "./beginnings";
+import { company } from "./company";
+import { serve } from "./http";
+import { BusinessServer, type ServerOptions } from "./server";
+
+/** With which users sign in where nobody says otherwise: a new one for each run of the program, unless PASSWORD names it. */
+export const password = process.env.PASSWORD || randomBytes(6).toString("base64url");
+
+/** The business servers of one host, each with a folder of its own below the host's. */
+export class Servers {
+  private readonly servers = new Map<string, BusinessServer>();
+  private readonly beginnings: Beginnings;
+
+  constructor(private readonly folder: string) {
+    this.beginnings = new Beginnings(join(folder, ".company"));
+  }
+
+  /** The server of that name. It costs nothing until somebody signs in. */
+  get(name: string): BusinessServer {
+    const folder = join(this.folder, name, "server");
+    const server =
+      this.servers.get(name) ?? new BusinessServer({ company, beginnings: this.beginnings, folder, password });
+    this.servers.set(name, server);
+    return server;
+  }
+}
+
+export interface StartedServer {
+  readonly server: BusinessServer;
+  /** Ends in "/". */
+  readonly address: string;
+  close(): Promise<void>;
+}
+
+let shared: { beginnings: Beginnings; folder: string } | undefined;
+
+/** Starts a server alone, which leaves nothing behind. After the first one this takes a few milliseconds. */
+export async function startServer(options: Partial<ServerOptions> = {}): Promise<StartedServer> {
+  shared ??= makeFolder();
+  const folder = mkdtempSync(join(shared.folder, "server-"));
+  const server = new BusinessServer({ company, beginnings: shared.beginnings, folder, password, ...options });
+  const listener = createServer((request, response) => {
+    if (!isLocal(request.headers)) return void response.writeHead(403).end();
+    serve(server, request.url?.slice(1) ?? "", request, response).catch(() => response.destroy());
+  });
+  await new Promise<void>((resolve) => listener.listen(0, "127.0.0.1", resolve));
+  return {
+    server,
+    address: `http://127.0.0.1:${(listener.address() as AddressInfo).port}/`,
+    async close() {
+      listener.closeAllConnections();
+      await new Promise((resolve) => listener.close(resolve));
+      server.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+function makeFolder() {
+  const folder = mkdtempSync(join(tmpdir(), "quovane-server-"));
+  process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+  return { folder, beginnings: new Beginnings(join(folder, "company")) };
+}
+
+/** Only this machine's own pages may ask: a foreign name or origin is refused. */
+export function isLocal({ host = "", origin }: { host?: string; origin?: string }): boolean {
+  return /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(host) && (!origin || origin === `http://${host}`);
+}

@@ -1,0 +1,148 @@
+import type { User } from "../company/company";
+import { type Answer, type Exchange, json, type Route } from "../frame";
+import type { BusinessServer } from "../server";
+
+const withSession = (cookies: string[], answer: Answer): Answer => ({
+  ...answer,
+  headers: { ...answer.headers, "set-cookie": cookies },
+});
+
+function begin(server: BusinessServer, user: User, timeZoneOffset: number): string[] {
+  const asker = { userId: user.id, contactId: null, timeZoneOffset };
+  const [row] = server.store.select(
+    {
+      model: "SysAdminUnit",
+      columns: { contact: { path: "Contact" } },
+      where: { left: { path: "Id" }, compare: "=", right: { value: user.id, type: "guid" } },
+    },
+    asker,
+  );
+  return server.sessions.begin(user, { ...asker, contactId: row?.contact as string | null });
+}
+
+interface Credentials {
+  readonly UserName?: unknown;
+  readonly UserPassword?: unknown;
+  readonly TimeZoneOffset?: unknown;
+}
+
+function read({ incoming }: Exchange): Credentials {
+  try {
+    return Object(JSON.parse(incoming.body.toString()));
+  } catch {
+    return {};
+  }
+}
+
+const refuse = (Type: string, Message: string) => json({ Code: 1, Exception: { Type, Message } });
+
+function accept(server: BusinessServer, user: User, { TimeZoneOffset }: Credentials): Answer {
+  const cookies = begin(server, user, Number(TimeZoneOffset) || 0);
+  // Older clients read their workspace from this address.
+  return withSession(cookies, { ...json({ Code: 0 }), headers: { ...json(0).headers, location: "/0" } });
+}
+
+function logIn(exchange: Exchange): Answer {
+  const { server } = exchange;
+  const credentials = read(exchange);
+  const name = String(credentials.UserName).toLowerCase();
+  const user = server.company.users.find((each) => each.name.toLowerCase() === name);
+  if (!user || server.passwords.get(user.name) !== credentials.UserPassword) {
+    return refuse("System.Security.SecurityException", "The user name or the password is wrong");
+  }
+  if (user.hasExpiredPassword) return refuse("Quovane.Common.PasswordExpiredException", "The password has expired");
+  return accept(server, user, credentials);
+}
+
+/** Who signs in without a password: the certificate or the page of another provider is taken to say so. */
+function knownUser({ company }: BusinessServer): User {
+  const [user] = company.users;
+  if (!user) throw new Error("The company has no users");
+  return user;
+}
+
+function signOut({ server, incoming }: Exchange, answer: Answer): Answer {
+  return withSession(server.sessions.end(incoming.headers.cookie), answer);
+}
+
+const page = (content: string): Answer => ({
+  status: 200,
+  headers: { "content-type": "text/html; charset=utf-8" },
+  body: `<!DOCTYPE html><meta name="viewport" content="width=device-width"><title>Sign-in</title>${content}`,
+});
+
+const signInPage = (action: string) =>
+  page(`<form method="post" action="${action}"><input type="hidden" name="offset"><button>Sign in</button></form>
+<script>document.forms[0].offset.value = new Date().getTimezoneOffset();</script>`);
+
+/** Signing in and out, with each of the ways that clients know. */
+export const signIn: readonly Route[] = [
+  {
+    method: "POST",
+    path: /^ServiceModel\/AuthService\.svc\/GetDefaultWorkspacePath$/,
+    isOpen: true,
+    answer: () => json("/0"),
+  },
+  {
+    method: "GET",
+    path: /^Mobile\/Services\/MobileCodeService\.ashx$/,
+    isOpen: true,
+    answer: ({ server, query }) =>
+      query.get("functionName") === "getAuthScheme" ? json(server.authentication) : undefined,
+  },
+  {
+    method: "GET",
+    path: /^Mobile\/Services\/MobileDataService\.ashx$/,
+    // Only whoever is signed in gets here.
+    answer: ({ query }) => (query.size === 0 ? { status: 200 } : undefined),
+  },
+  { method: "POST", path: /^ServiceModel\/AuthService\.svc\/Login$/, isOpen: true, answer: logIn },
+  {
+    method: "POST",
+    path: /^ServiceModel\/CertificateAuthService\.svc\/Login$/,
+    isOpen: true,
+    answer: (exchange) =>
+      exchange.server.authentication.type === "Certificate"
+        ? accept(exchange.server, knownUser(exchange.server), read(exchange))
+        : { status: 403 },
+  },
+  {
+    method: "POST",
+    path: /^Services\/ProfileService\.asmx\/Logout$/,
+    withoutToken: true,
+    answer: (exchange) => signOut(exchange, { status: 200 }),
+  },
+  {
+    method: "POST",
+    path: /^rest\/MainMenuService\/Logout$/,
+    withoutToken: true,
+    answer: (exchange) => signOut(exchange, page("<p>You are signed out.</p>")),
+  },
+  {
+    method: "GET",
+    path: /^Nui\/ViewModule\.aspx$/,
+    answer: () => page("<p>You are signed in.</p>"),
+  },
+  {
+    method: "POST",
+    path: /^ExternalLogin$/,
+    isOpen: true,
+    answer({ server, incoming }) {
+      if (!isExternal(server)) return undefined;
+      const offset = Number(new URLSearchParams(incoming.body.toString()).get("offset")) || 0;
+      const address = "Nui/ViewModule.aspx";
+      return withSession(begin(server, knownUser(server), offset), { status: 302, headers: { location: address } });
+    },
+  },
+  {
+    method: "GET",
+    path: /^(.*)$/,
+    isOpen: true,
+    answer({ server }, path = "") {
+      if (!isExternal(server) || path !== (server.authentication.authUrl ?? "")) return undefined;
+      return signInPage(`${"../".repeat(path.split("/").length - 1)}ExternalLogin`);
+    },
+  },
+];
+
+const isExternal = ({ authentication: { type } }: BusinessServer) => type === "Federated" || type === "Extended";

@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders } from "node:http";
 import type { BusinessServer } from "./server";
 import type { Session } from "./sessions";
+import type { Records } from "./store/query";
 
 /** A request as a value, so that it can be logged, matched and answered without its connection. */
 export interface Incoming {
@@ -17,8 +18,10 @@ export interface Answer {
   readonly body?: string | Uint8Array;
 }
 
-/** One request to a business server, and who asks: `user` and `asker` are there wherever a route isn't open. */
+/** One request to a business server, and who asks: these parts are there wherever a route isn't open. */
 export interface Exchange extends Session {
+  /** As the user may use them. */
+  readonly records: Records;
   readonly server: BusinessServer;
   readonly incoming: Incoming;
   readonly query: URLSearchParams;

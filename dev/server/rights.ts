@@ -7,11 +7,10 @@ export type Refused = Readonly<Record<string, readonly Right[]>>;
 
 /** Who may do what. */
 export class Rights {
-  /** What nobody may do now, whoever it is. */
-  refused: Refused = {};
+  constructor(private readonly forAll: { readonly refused: Refused }) {}
 
   check({ refused = {} }: User, model: string, right: Right): void {
-    if (isRefused(refused, model, right) || isRefused(this.refused, model, right)) {
+    if (isRefused(refused, model, right) || isRefused(this.forAll.refused, model, right)) {
       throw new Refusal("noRights", `You have no right to ${right} records of "${model}"`);
     }
   }

@@ -1,15 +1,16 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { allowedRecords } from "./allowed";
 import type { Beginnings } from "./beginnings";
-import { Clock } from "./clock";
 import type { Company, CompanyOptions } from "./company/company";
 import type { Answer, Exchange, Incoming } from "./frame";
 import { Rights } from "./rights";
 import { routes } from "./services";
-import { type Session, Sessions } from "./sessions";
+import { Sessions } from "./sessions";
 import { Files } from "./store/files";
 import { Models } from "./store/models";
 import { Store } from "./store/store";
+import { initialSwitches, type Switches } from "./switches";
 
 export interface ServerOptions {
   readonly company: Company;
@@ -20,31 +21,28 @@ export interface ServerOptions {
   readonly password: string;
 }
 
-export interface Authentication {
-  readonly type: "Internal" | "Certificate" | "Federated" | "Extended";
-  /** The page on which users sign in, below the server's address. */
-  readonly authUrl?: string;
-}
-
 /** What wraps every request, from before its sign-in is looked at; "cut" breaks the connection instead of an answer. */
 export type Pass = (incoming: Incoming, answer: () => Promise<Answer>) => Promise<Answer | "cut">;
 
 /** Stands in for the business server: services answer over the state that is kept here. */
 export class BusinessServer {
   readonly company: Company;
-  readonly clock = new Clock();
-  readonly rights = new Rights();
+  readonly switches: Switches = structuredClone(initialSwitches);
+  readonly rights = new Rights(this.switches);
   readonly sessions = new Sessions();
   /** By the names of the users. */
   readonly passwords: Map<string, string>;
-  version = "7.14.2";
-  authentication: Authentication = { type: "Internal" };
   pass: Pass = (_incoming, answer) => answer();
   private opened?: Store;
 
   constructor(private readonly options: ServerOptions) {
     this.company = options.company;
     this.passwords = new Map(options.company.users.map(({ name }) => [name, options.password]));
+  }
+
+  /** The server's time: of all stamps, of "today", and of what it tells clients. */
+  now(): number {
+    return Date.now() + this.switches.clockOffset;
   }
 
   /** The records. A server that nobody signs in to never makes them. */
@@ -61,7 +59,7 @@ export class BusinessServer {
       file,
       models: new Models(company.models),
       files: new Files(join(folder, "files"), beginnings.files),
-      now: () => this.clock.now(),
+      now: () => this.now(),
     });
     if (!store.isReady) store.restore(this.beginning({}));
     return store;
@@ -100,7 +98,11 @@ export class BusinessServer {
         const isSafe = method === "GET" || withoutToken || incoming.headers.orvcsrf === session.token;
         if (!isSafe) return { status: 403 };
       }
-      const exchange: Exchange = { server: this, incoming, query, ...(session as Session) };
+      const known =
+        typeof session === "number"
+          ? undefined
+          : { ...session, records: allowedRecords(this.store, this.rights, session.user) };
+      const exchange = { server: this, incoming, query, ...known } as Exchange;
       const answered = await answer(exchange, ...parts.slice(1));
       if (answered) return answered;
     }

@@ -9,7 +9,7 @@ let caller: Caller;
 
 beforeEach(() => {
   caller = new Caller(started);
-  server.authentication = { type: "Internal" };
+  server.switches.authentication = { type: "Internal" };
 });
 afterAll(() => started.close());
 
@@ -75,10 +75,10 @@ test("certificates and other providers sign in only where the server is set to t
     headers: { "content-type": "application/x-www-form-urlencoded" },
   };
   expect([await certificate(), await status(""), await status("ExternalLogin", form)]).toEqual([403, 404, 404]);
-  server.authentication = { type: "Certificate" };
+  server.switches.authentication = { type: "Certificate" };
   expect([await certificate(), await status(authorized)]).toEqual([200, 200]);
   caller = new Caller(started);
-  server.authentication = { type: "Extended", authUrl: "Login/Other.aspx" };
+  server.switches.authentication = { type: "Extended", authUrl: "Login/Other.aspx" };
   expect(await (await caller.send("Login/Other.aspx")).text()).toContain('action="../ExternalLogin"');
   const answer = await caller.send("ExternalLogin", form);
   const address = answer.headers.get("location") ?? "";

@@ -88,7 +88,7 @@ export const signIn: readonly Route[] = [
     path: /^Mobile\/Services\/MobileCodeService\.ashx$/,
     isOpen: true,
     answer: ({ server, query }) =>
-      query.get("functionName") === "getAuthScheme" ? json(server.authentication) : undefined,
+      query.get("functionName") === "getAuthScheme" ? json(server.switches.authentication) : undefined,
   },
   {
     method: "GET",
@@ -102,7 +102,7 @@ export const signIn: readonly Route[] = [
     path: /^ServiceModel\/CertificateAuthService\.svc\/Login$/,
     isOpen: true,
     answer: (exchange) =>
-      exchange.server.authentication.type === "Certificate"
+      exchange.server.switches.authentication.type === "Certificate"
         ? accept(exchange.server, knownUser(exchange.server), read(exchange))
         : { status: 403 },
   },
@@ -139,10 +139,14 @@ export const signIn: readonly Route[] = [
     path: /^(.*)$/,
     isOpen: true,
     answer({ server }, path = "") {
-      if (!isExternal(server) || path !== (server.authentication.authUrl ?? "")) return undefined;
+      if (!isExternal(server) || path !== (server.switches.authentication.authUrl ?? "")) return undefined;
       return signInPage(`${"../".repeat(path.split("/").length - 1)}ExternalLogin`);
     },
   },
 ];
 
-const isExternal = ({ authentication: { type } }: BusinessServer) => type === "Federated" || type === "Extended";
+const isExternal = ({
+  switches: {
+    authentication: { type },
+  },
+}: BusinessServer) => type === "Federated" || type === "Extended";

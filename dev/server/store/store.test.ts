@@ -200,8 +200,7 @@ test("stamps tell who wrote and never go back, neither with the clock nor with a
 });
 
 test("large values lie in files that a copy still has", () => {
-  const column = store.models.column("SysImage", "Data");
-  const content = () => readFileSync(store.fileOf("SysImage", id(301), column) ?? "").length;
+  const content = () => readFileSync(store.fileOf("SysImage", id(301), "Data") ?? "").length;
   store.copyTo(join(folder, "copy"));
   store.update("SysImage", is("Id", id(301)), { Data: new Uint8Array(100_000) }, asker);
   expect([content(), read("SysImage", id(301), "Data")]).toEqual([100_000, null]);

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { copyFileSync, renameSync, rmSync } from "node:fs";
 import Database from "libsql";
 import type { Files } from "./files";
-import type { Column, Model, Row, Value } from "./model";
+import type { Model, Row, Value } from "./model";
 import type { Models } from "./models";
 import type { Asker, Condition, Query, Records } from "./query";
 import { Refusal } from "./refusal";
@@ -103,12 +103,13 @@ export class Store implements Records {
   }
 
   /** The file with the value of a binary column; none where it is empty. */
-  fileOf(name: string, id: string, { name: column }: Column): string | undefined {
-    const value = this.prepare(`SELECT "${column}" FROM "${this.tableOf(name).name}" WHERE "Id" = ?`)
-      .raw(true)
-      .get([id.toLowerCase()]) as [string | null] | undefined;
-    if (!value) throw new Refusal("notFound", "Record not found");
-    return value[0] === null ? undefined : this.options.files.path(value[0]);
+  fileOf(name: string, id: string, columnName: string): string | undefined {
+    const column = this.models.column(this.tableOf(name).name, columnName);
+    if (!isLarge(column)) throw new Refusal("unreadable", `"${columnName}" is no file`);
+    const row = this.prepare(`SELECT "${column.name}" FROM "${name}" WHERE "Id" = ?`).raw(true).get([id.toLowerCase()]);
+    if (!row) throw new Refusal("notFound", "Record not found");
+    const [value] = row as [string | null];
+    return value === null ? undefined : this.options.files.path(value);
   }
 
   count(query: Pick<Query, "model" | "where">, asker: Asker): number {

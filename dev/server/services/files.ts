@@ -1,0 +1,58 @@
+import { readFileSync } from "node:fs";
+import type { Answer, Exchange, Route } from "../frame";
+import { isRecord } from "../protocol/odata/records";
+import { Refusal } from "../store/refusal";
+import { isLarge } from "../store/values";
+
+/** Pictures by the bytes with which they begin. */
+const pictures: readonly (readonly [type: string, begins: RegExp])[] = [
+  ["image/png", /^\x89PNG/],
+  ["image/jpeg", /^\xff\xd8\xff/],
+  ["image/gif", /^GIF8/],
+  ["image/webp", /^RIFF.{4}WEBP/s],
+  ["image/svg+xml", /^\s*(<\?xml[^>]*>\s*)?<svg\b/],
+];
+
+/**
+ * A file's content, or none. The pages of clients have the server's origin: so a picture is a picture and runs nothing, and
+ * all else is a download.
+ */
+export function fileAnswer(file: string | undefined): Answer {
+  const body = file === undefined ? Buffer.alloc(0) : readFileSync(file);
+  const beginning = body.subarray(0, 200).toString("latin1");
+  const [type] = pictures.find(([, begins]) => begins.test(beginning)) ?? [];
+  const headers = {
+    "content-type": type ?? "application/octet-stream",
+    "x-content-type-options": "nosniff",
+    "content-security-policy": "default-src 'none'; style-src 'unsafe-inline'; sandbox",
+    ...(type ? {} : { "content-disposition": "attachment" }),
+  };
+  return { status: 200, headers, body };
+}
+
+/** The picture of a record, which lies in a column of its own or in a record to which that column refers. */
+function pictureOf({ server, records, user, asker }: Exchange, model = "", name = "", id = ""): string | undefined {
+  server.rights.check(user, model, "read");
+  const { models } = records;
+  const { referenceSchemaName: target } = models.column(model, name);
+  if (!target) return server.store.fileOf(model, id, name);
+  const [row] = records.select({ model, columns: { image: { path: name } }, where: isRecord(id) }, asker);
+  const image = models.get(target).columns.find(isLarge);
+  return image && typeof row?.image === "string" ? server.store.fileOf(target, row.image, image.name) : undefined;
+}
+
+export const images: readonly Route[] = [
+  {
+    method: "GET",
+    path: /^img\/entity\/hash\/(\w+)\/(\w+)\/([\da-fA-F-]{36})$/,
+    answer(exchange, ...parts) {
+      try {
+        const file = pictureOf(exchange, ...parts);
+        return file === undefined ? { status: 404 } : fileAnswer(file);
+      } catch (error) {
+        if (error instanceof Refusal) return { status: 404 };
+        throw error;
+      }
+    },
+  },
+];

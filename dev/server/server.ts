@@ -3,12 +3,15 @@ import { join } from "node:path";
 import { allowedRecords } from "./allowed";
 import type { Beginnings } from "./beginnings";
 import type { Company, CompanyOptions } from "./company/company";
+import { Controls } from "./controls/controls";
+import { pass } from "./controls/pass";
 import type { Answer, Exchange, Incoming } from "./frame";
 import { Rights } from "./rights";
 import { routes } from "./services";
 import { Sessions } from "./sessions";
 import { Files } from "./store/files";
 import { Models } from "./store/models";
+import { Refusal } from "./store/refusal";
 import { Store } from "./store/store";
 import { initialSwitches, type Switches } from "./switches";
 
@@ -21,22 +24,21 @@ export interface ServerOptions {
   readonly password: string;
 }
 
-/** What wraps every request, from before its sign-in is looked at; "cut" breaks the connection instead of an answer. */
-export type Pass = (incoming: Incoming, answer: () => Promise<Answer>) => Promise<Answer | "cut">;
-
 /** Stands in for the business server: services answer over the state that is kept here. */
 export class BusinessServer {
   readonly company: Company;
+  readonly folder: string;
   readonly switches: Switches = structuredClone(initialSwitches);
   readonly rights = new Rights(this.switches);
   readonly sessions = new Sessions();
   /** By the names of the users. */
   readonly passwords: Map<string, string>;
-  pass: Pass = (_incoming, answer) => answer();
+  readonly controls = new Controls(this);
   private opened?: Store;
 
   constructor(private readonly options: ServerOptions) {
     this.company = options.company;
+    this.folder = options.folder;
     this.passwords = new Map(options.company.users.map(({ name }) => [name, options.password]));
   }
 
@@ -65,6 +67,13 @@ export class BusinessServer {
     return store;
   }
 
+  /** The store follows what is switched of the models. */
+  updateModels(): void {
+    const { models } = this.switches.structure;
+    const changed = new Map([...this.company.models, ...models].map((model) => [model.name, model]));
+    this.store.changeModels(new Models(changed.values()));
+  }
+
   /** Begins anew with the company's records. */
   begin(options: Partial<CompanyOptions> = {}): void {
     this.store.restore(this.beginning(options));
@@ -81,7 +90,7 @@ export class BusinessServer {
 
   /** Answers a request, or says that its connection is to be cut. */
   answer(incoming: Incoming): Promise<Answer | "cut"> {
-    return this.pass(incoming, () => this.route(incoming));
+    return pass(this, incoming, () => this.route(incoming).catch(refuse));
   }
 
   private async route(incoming: Incoming): Promise<Answer> {
@@ -108,6 +117,12 @@ export class BusinessServer {
     }
     return { status: 404 };
   }
+}
+
+/** What no service has words for. */
+function refuse(error: Error): Answer {
+  if (!(error instanceof Refusal)) console.error(error);
+  return { status: 500, headers: { "content-type": "text/plain; charset=utf-8" }, body: error.message };
 }
 
 function decode(path: string): string | undefined {

@@ -1,5 +1,5 @@
 import type { Refused } from "./rights";
-import type { StructureChanges } from "./structure/structure";
+import { type StructureChanges, unchanged } from "./structure/structure";
 
 export interface Authentication {
   readonly type: "Internal" | "Certificate" | "Federated" | "Extended";
@@ -28,5 +28,5 @@ export const initialSwitches: Switches = {
   clockOffset: 0,
   refused: {},
   userValues: {},
-  structure: { modules: {}, manifest: [] },
+  structure: unchanged,
 };

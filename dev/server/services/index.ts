@@ -1,8 +1,19 @@
 import type { Route } from "../frame";
+import { dataService } from "./dataService";
 import { entityData } from "./entityData";
 import { images } from "./files";
+import { mobileCode } from "./mobileCode";
+import { mobileData } from "./mobileData";
 import { signIn } from "./signIn";
 import { system } from "./system";
 
 /** All that the server answers; the first route that fits and doesn't pass is taken. */
-export const routes: readonly Route[] = [...entityData, ...images, ...system, ...signIn];
+export const routes: readonly Route[] = [
+  ...entityData,
+  ...images,
+  ...system,
+  ...signIn,
+  ...mobileCode,
+  ...mobileData,
+  ...dataService,
+];

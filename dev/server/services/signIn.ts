@@ -1,23 +1,15 @@
 import type { User } from "../company/company";
 import { type Answer, type Exchange, json, type Route } from "../frame";
 import type { BusinessServer } from "../server";
+import { askerOf } from "../sessions";
 
 const withSession = (cookies: string[], answer: Answer): Answer => ({
   ...answer,
   headers: { ...answer.headers, "set-cookie": cookies },
 });
 
-function begin(server: BusinessServer, user: User, timeZoneOffset: number): string[] {
-  const asker = { userId: user.id, contactId: null, timeZoneOffset };
-  const [row] = server.store.select(
-    {
-      model: "SysAdminUnit",
-      columns: { contact: { path: "Contact" } },
-      where: { left: { path: "Id" }, compare: "=", right: { value: user.id, type: "guid" } },
-    },
-    asker,
-  );
-  return server.sessions.begin(user, { ...asker, contactId: row?.contact as string | null });
+function begin({ store, sessions }: BusinessServer, user: User, timeZoneOffset: number): string[] {
+  return sessions.begin(user, askerOf(store, user, timeZoneOffset));
 }
 
 interface Credentials {

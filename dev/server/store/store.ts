@@ -22,7 +22,7 @@ interface StoreOptions {
 
 /** The records of a business server in one SQLite file. */
 export class Store implements Records {
-  readonly models: Models;
+  models: Models;
   private database!: Database.Database;
   private readonly statements = new Map<string, Database.Statement>();
   private depth = 0;
@@ -86,6 +86,19 @@ export class Store implements Records {
     copyFileSync(copy, `${file}-new`);
     renameSync(`${file}-new`, file);
     this.open();
+  }
+
+  /** Goes on with other models: tables and columns that they have more are made, those that they lack are left alone. */
+  changeModels(models: Models): void {
+    const columns = this.database
+      .prepare("SELECT t.name, c.name FROM sqlite_master t JOIN pragma_table_info(t.name) c WHERE t.type = 'table'")
+      .raw(true)
+      .all([]) as [table: string, column: string][];
+    const known = new Map<string, Set<string>>();
+    for (const [table, column] of columns) known.set(table, (known.get(table) ?? new Set()).add(column));
+    this.database.exec(tablesSql(models, known));
+    this.statements.clear();
+    this.models = models;
   }
 
   select(query: Query, asker: Asker): Record<string, Value>[] {

@@ -4,15 +4,27 @@ import { foldedName } from "./values";
 
 const integers: readonly ColumnType[] = ["number", "bool"];
 
-/** The statements that make the tables of all models. */
-export function tablesSql(models: Models): string {
+/** The statements that make the tables of all models, or what is missing where the columns of tables are given. */
+export function tablesSql(models: Models, known: ReadonlyMap<string, ReadonlySet<string>> = new Map()): string {
   const stored = [...models].filter(({ isVirtual }) => !isVirtual);
-  return stored.flatMap((model) => [table(models, model), ...indexes(model)]).join(";\n");
+  return stored
+    .flatMap((model) => {
+      const columns = known.get(model.name);
+      if (!columns) return [table(models, model), ...indexes(model, model.columns)];
+      const added = model.columns.filter(({ name }) => !columns.has(name));
+      const definitions = columnsOf(models, added).map((column) => `ALTER TABLE "${model.name}" ADD COLUMN ${column}`);
+      return [...definitions, ...indexes(model, added)];
+    })
+    .join(";\n");
 }
 
 function table(models: Models, { name, columns }: Model): string {
+  return `CREATE TABLE "${name}" (${columnsOf(models, columns).join(", ")})`;
+}
+
+function columnsOf(models: Models, columns: readonly Column[]): string[] {
   const folded = columns.filter(({ type }) => type === "string").map((column) => `"${foldedName(column)}" TEXT`);
-  return `CREATE TABLE "${name}" (${[...columns.map((column) => definition(models, column)), ...folded].join(", ")})`;
+  return [...columns.map((column) => definition(models, column)), ...folded];
 }
 
 function definition(models: Models, { name, type, referenceSchemaName, cascade }: Column): string {
@@ -23,7 +35,7 @@ function definition(models: Models, { name, type, referenceSchemaName, cascade }
   return `${kept} REFERENCES "${referenceSchemaName}" ("Id")${cascade ? " ON DELETE CASCADE" : ""}`;
 }
 
-function indexes({ name, columns }: Model): string[] {
+function indexes({ name }: Model, columns: readonly Column[]): string[] {
   return columns
     .filter(
       (column) => column.isIndexed || column.isUnique || column.referenceSchemaName || column.name === "ModifiedOn",

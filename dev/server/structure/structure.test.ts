@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Configuration } from "../company/company";
 import type { Column, Model } from "../store/model";
 import { Models } from "../store/models";
-import { Structure, type StructureChanges } from "./structure";
+import { Structure, type StructureChanges, unchanged } from "./structure";
 
 const to = (name: string, model = name): Column => ({ name, type: "lookup", referenceSchemaName: model });
 const model = (name: string, columns: Column[] = []): Model => ({
@@ -57,8 +57,8 @@ test("the contents name what is configured and what that refers to, with referen
 
 test("an item has another mark exactly when it has changed", () => {
   const changed = structure({
+    ...unchanged,
     modules: { MobileVisits: 'Quovane.sdk.Details.add("Contact", {model: "Deal"});', More: "" },
-    manifest: [],
   });
   const [before, after] = [structure().contents(), changed.contents()].map((contents) => contents.attachedMetadata);
   expect(after!.sys).toEqual(before!.sys);
@@ -66,7 +66,7 @@ test("an item has another mark exactly when it has changed", () => {
   expect(after!.sourcecode.MobileVisits).not.toEqual(before!.sourcecode.MobileVisits);
   expect(after!.sourcecode).toHaveProperty("More");
   expect(changed.module("More")).toBe("");
-  expect(structure({ modules: { MobileVisits: null }, manifest: [] }).module("MobileVisits")).toBeUndefined();
+  expect(structure({ ...unchanged, modules: { MobileVisits: null } }).module("MobileVisits")).toBeUndefined();
 });
 
 test("the manifest's script hands over the packages and the titles of a culture", () => {

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import type { Configuration } from "../company/company";
+import type { Model } from "../store/model";
 import type { Models } from "../store/models";
 import { describeModel, textIn } from "./describe";
 import { orderModels } from "./order";
@@ -7,18 +8,24 @@ import { orderModels } from "./order";
 /** What clients need whatever is configured. */
 const requiredModels = ["Account", "Contact", "SysAdminUnit", "SysImage"];
 
-/** Changes of the configuration since the start: modules by name, null for one that is gone, and a manifest's last packages. */
+/** Changes of the configuration since the start. */
 export interface StructureChanges {
+  /** Models that are new or replace one of the same name. */
+  readonly models: readonly Model[];
+  /** Modules by name, null for one that is gone. */
   readonly modules: Readonly<Record<string, string | null>>;
+  /** Packages that follow those of the company. */
   readonly manifest: readonly object[];
 }
+
+export const unchanged: StructureChanges = { models: [], modules: {}, manifest: [] };
 
 /** The application that clients download: its table of contents and its items. */
 export class Structure {
   constructor(
     private readonly models: Models,
     private readonly configuration: Configuration,
-    private readonly changes: StructureChanges = { modules: {}, manifest: [] },
+    private readonly changes: StructureChanges = unchanged,
   ) {}
 
   /** The script that hands over the manifest. Its titles stand in no table of texts, so it brings them. */

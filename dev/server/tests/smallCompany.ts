@@ -1,4 +1,5 @@
 import type { Company } from "../company/company";
+import { system } from "../company/models/system";
 import type { Column, Model, Row } from "../store/model";
 
 const text = (name: string, more: Partial<Column> = {}): Column => ({ name, type: "string", ...more });
@@ -55,11 +56,50 @@ const rows: [string, Row[]][] = [
     [
       { Id: id(901), Name: "ann", Contact: ann, SysAdminUnitTypeValue: 4 },
       { Id: id(902), Name: "ben", Contact: id(2), SysAdminUnitTypeValue: 4 },
+      { Id: id(911), Name: "Sales", SysAdminUnitTypeValue: 0 },
+      { Id: id(912), Name: "Support", SysAdminUnitTypeValue: 0 },
       { Id: id(903), Name: "eva", SysAdminUnitTypeValue: 4 },
       { Id: id(904), Name: "ivo", SysAdminUnitTypeValue: 4 },
     ],
   ],
+  ["SysUserInRole", [{ Id: id(921), SysUser: id(901), SysRole: id(911) }]],
+  [
+    "SysMobileWorkplace",
+    [
+      { Id: id(931), Name: "Sales", Code: "Sales" },
+      { Id: id(932), Name: "Field service", Code: "Field" },
+    ],
+  ],
+  [
+    "SysSettings",
+    [
+      { Id: id(941), Code: "MobileApplicationMode" },
+      { Id: id(942), Code: "RunMobileSyncInService" },
+      { Id: id(943), Code: "VisitRadius" },
+    ],
+  ],
+  [
+    "SysSettingsValue",
+    [
+      { Id: id(951), SysSettings: id(941), GuidValue: "180ffa44-10f5-42e7-8762-76c1c095283b" },
+      { Id: id(952), SysSettings: id(942), BooleanValue: true },
+      { Id: id(953), SysSettings: id(942), SysAdminUnit: id(911), BooleanValue: false },
+      { Id: id(954), SysSettings: id(942), SysAdminUnit: id(912), BooleanValue: true },
+      { Id: id(955), SysSettings: id(943), IntegerValue: 200 },
+    ],
+  ],
 ];
+
+/** By these a server tells its clients how to work. */
+const ownModels = new Set([
+  "SysUserInRole",
+  "SysMobileWorkplace",
+  "SysSettings",
+  "SysSettingsValue",
+  "Feature",
+  "AdminUnitFeatureState",
+  "DuplicatesHistory",
+]);
 
 /** A company of a few records, for tests of the server itself. */
 export const smallCompany: Company = {
@@ -94,6 +134,7 @@ export const smallCompany: Company = {
     ]),
     model("ContactCommunication", [text("Number"), lookup("Contact", "Contact", { cascade: true })]),
     model("SysAdminUnit", [text("Name"), lookup("Contact"), { name: "SysAdminUnitTypeValue", type: "number" }]),
+    ...system.filter(({ name }) => ownModels.has(name)),
   ],
   rows: () => rows,
   users: [
@@ -102,5 +143,10 @@ export const smallCompany: Company = {
     { id: id(903), name: "eva", culture: "en-GB", hasExpiredPassword: true },
     { id: id(904), name: "ivo", culture: "en-GB", refused: { "*": ["read", "write", "delete"] } },
   ],
-  configuration: { manifest: [], titles: {}, modules: {}, generatedPages: {} },
+  configuration: {
+    manifest: [{ Models: { Contact: {} }, Modules: { Contact: { Model: "Contact", Title: "ContactSectionTitle" } } }],
+    titles: { ContactSectionTitle: { "en-GB": "Contacts", "de-DE": "Kontakte" } },
+    modules: { MobileContactModelConfig: 'Quovane.sdk.GridPage.setPrimaryColumn("Contact", "Name");\n' },
+    generatedPages: { MobileContactGridPage: { modelName: "Contact", pageType: "Grid" } },
+  },
 };

@@ -1,0 +1,142 @@
+import type { Answer, Incoming } from "../frame";
+
+/** Which requests a rule is about: those whose address and body hold these texts. */
+export interface Match {
+  readonly method?: string;
+  readonly path?: string;
+  readonly body?: string;
+  /** The first of them that the rule acts on, counted from 1; and on how many, which is 1 where nothing is said. */
+  readonly nth?: number;
+  readonly times?: number | "always";
+}
+
+/** What happens to a request: it may wait, and then be answered by the rule, be lost, or go its way. */
+export interface Deed {
+  readonly delay?: number;
+  /** Waits until `release` of that name. */
+  readonly hold?: string;
+  /** Answers in the server's place. */
+  readonly status?: number;
+  readonly body?: unknown;
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Cuts the connection before the request is handled, or after: then all is written, and the answer lost. */
+  readonly drop?: "before" | "after";
+}
+
+export interface Rule {
+  readonly match: Match;
+  readonly do: Deed;
+}
+
+interface Latch {
+  readonly opened: Promise<void>;
+  open(): void;
+  readonly reached: Promise<void>;
+  reach(): void;
+}
+
+interface Counted extends Rule {
+  /** How many requests it was about so far. */
+  seen: number;
+}
+
+/** What tests have set for requests to come. */
+export class Rules {
+  private rules: Counted[] = [];
+  private latches = new Map<string, Latch>();
+
+  add(rule: Rule): void {
+    const { hold } = rule.do;
+    // A name that was released before holds again.
+    if (hold) this.latches.delete(hold);
+    this.rules.push({ ...rule, seen: 0 });
+  }
+
+  /** Lets go on what waits under the name, and whatever comes later. */
+  release(name: string): void {
+    this.latch(name).open();
+  }
+
+  /** Resolves when a request waits under the name. */
+  held(name: string): Promise<void> {
+    return this.latch(name).reached;
+  }
+
+  copy(): readonly Counted[] {
+    return this.rules.map((rule) => ({ ...rule }));
+  }
+
+  /** Goes on with other rules. What waits belongs to what was before: it never reaches the server. */
+  restore(rules: readonly Counted[]): void {
+    this.rules = rules.map((rule) => ({ ...rule }));
+    const { latches } = this;
+    this.latches = new Map();
+    for (const latch of latches.values()) latch.open();
+  }
+
+  /** Answers a request by the first rule that acts on it, else by the server. */
+  async apply(request: Incoming, serve: () => Promise<Answer>): Promise<Answer | "cut"> {
+    const deed = this.find(request);
+    if (!deed) return serve();
+    const { latches } = this;
+    if (deed.delay) await new Promise((resolve) => setTimeout(resolve, deed.delay));
+    if (deed.hold) {
+      const latch = this.latch(deed.hold);
+      latch.reach();
+      await latch.opened;
+    }
+    if (deed.drop === "before" || latches !== this.latches) return "cut";
+    if (deed.status) return { status: deed.status, headers: { ...deed.headers }, body: textOf(deed.body) };
+    const answer = await serve();
+    return deed.drop === "after" ? "cut" : answer;
+  }
+
+  private find(request: Incoming): Deed | undefined {
+    let found: Deed | undefined;
+    for (const rule of this.rules) {
+      if (!matches(rule.match, request)) continue;
+      const { nth = 1, times = 1 } = rule.match;
+      const place = ++rule.seen - nth;
+      if (place >= 0 && (times === "always" || place < times)) found ??= rule.do;
+    }
+    return found;
+  }
+
+  private latch(name: string): Latch {
+    const known = this.latches.get(name);
+    if (known) return known;
+    const [opened, reached] = [gate(), gate()];
+    const latch = { opened: opened.passed, open: opened.open, reached: reached.passed, reach: reached.open };
+    this.latches.set(name, latch);
+    return latch;
+  }
+}
+
+function gate(): { passed: Promise<void>; open: () => void } {
+  let open = () => {};
+  const passed = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  return { passed, open };
+}
+
+function matches({ method, path = "", body = "" }: Match, request: Incoming): boolean {
+  return (
+    (!method || method === request.method) &&
+    decoded(request.address).includes(path) &&
+    (!body || request.body.includes(body))
+  );
+}
+
+function decoded(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}
+
+function textOf(body: unknown): string {
+  if (body === undefined || body === null) return "";
+  return typeof body === "string" ? body : JSON.stringify(body);
+}

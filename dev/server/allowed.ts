@@ -22,7 +22,7 @@ export function allowedRecords(records: Records, rights: Rights, user: User): Re
     count: (query, asker) => records.count(read(query), asker),
     insert(model, values, asker) {
       rights.check(user, model, "write");
-      records.insert(model, values, asker);
+      return records.insert(model, values, asker);
     },
     update(model, where, values, asker) {
       rights.check(user, model, "write");

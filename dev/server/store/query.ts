@@ -74,7 +74,8 @@ export interface Records {
   /** Large values are never among the answers: their place is empty. */
   select(query: Query, asker: Asker): Record<string, Value>[];
   count(query: Pick<Query, "model" | "where">, asker: Asker): number;
-  insert(model: string, values: Row, asker: Asker): void;
+  /** Answers the row as it is kept, with its stamps. */
+  insert(model: string, values: Row, asker: Asker): Row;
   /** Changes only the given columns and the stamps; answers the number of rows. */
   update(model: string, where: Condition, values: Readonly<Record<string, Value>>, asker: Asker): number;
   delete(model: string, where: Condition, asker: Asker): number;

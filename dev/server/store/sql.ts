@@ -2,7 +2,7 @@ import type { Column, ColumnType } from "./model";
 import type { Models } from "./models";
 import type { Aggregate, Asker, Comparison, Condition, DatePart, Operand, Path, Query, Referring } from "./query";
 import { Refusal } from "./refusal";
-import { fold, foldedName, isLarge, type Stored, toStored } from "./values";
+import { fold, foldedName, type Stored, toStored } from "./values";
 
 /** A statement with the values that are bound to it. */
 export interface Statement {
@@ -137,12 +137,25 @@ class Source {
     }
     const left = this.term(condition.left);
     if ("compare" in condition) return this.compare(left, condition.compare, this.term(condition.right));
-    const found = condition.in.map((one) => this.compare(left, "=", this.term(one)));
-    return found.length > 0 ? `(${found.join(" OR ")})` : "0";
+    const values = condition.in.map((one) => this.term(one));
+    const [first] = values;
+    if (!first) return "0";
+    if (values.some(({ type }) => type !== first.type)) {
+      return joined(
+        values.map((value) => this.compare(left, "=", value)),
+        " OR ",
+      );
+    }
+    return `(${this.comparable(left, first)} IN (${values.map((value) => this.comparable(value, left)).join(", ")}))`;
   }
 
   private joinConditions(conditions: readonly Condition[], operation: string, none: string): string {
-    return conditions.length > 0 ? `(${conditions.map((one) => this.condition(one)).join(operation)})` : none;
+    return conditions.length > 0
+      ? joined(
+          conditions.map((one) => this.condition(one)),
+          operation,
+        )
+      : none;
   }
 
   /** The rows of another model that refer to this one's. */
@@ -165,6 +178,16 @@ class Source {
     if (term.type === "datetime" && other.type === "date") return `date(${term.plain()}, ${this.writer.zone})`;
     return term.type === "string" || other.type === "string" ? textOf(term) : ordered(term);
   }
+}
+
+/** Joins conditions in groups, since the engine takes a thousand in a row for a nesting that is too deep. */
+function joined(conditions: readonly string[], operation: string): string {
+  const size = Math.max(50, Math.ceil(conditions.length / 50));
+  if (conditions.length <= size) return `(${conditions.join(operation)})`;
+  const groups = Array.from({ length: Math.ceil(conditions.length / size) }, (_, index) =>
+    joined(conditions.slice(index * size, (index + 1) * size), operation),
+  );
+  return `(${groups.join(operation)})`;
 }
 
 const number = (text: string) => `CAST(${text} AS INTEGER)`;
@@ -214,7 +237,7 @@ export function selectSql(models: Models, query: Query, asker: Asker): Statement
   const operands = Object.values(query.columns);
   if (operands.length === 0) throw new Refusal("unreadable", "No column is asked for");
   const terms = operands.map((operand) => source.term(operand));
-  const columns = terms.map((term) => (isLarge(term) ? "NULL" : term.plain()));
+  const columns = terms.map(({ plain }) => plain());
   const where = query.where ? ` WHERE ${source.condition(query.where)}` : "";
   const isGrouped = operands.some(isAggregate);
   const groups = isGrouped ? operands.flatMap((operand, index) => (isAggregate(operand) ? [] : [index + 1])) : [];

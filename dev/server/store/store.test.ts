@@ -104,6 +104,12 @@ test("conditions select rows as they are meant, whatever a text contains", () =>
       },
       [2, 3],
     ],
+    [
+      "one of very many",
+      "Contact",
+      { any: Array.from({ length: 3000 }, (_, index) => is("Age", index, "number")) },
+      [2, 3],
+    ],
     ["any of none", "Contact", { any: [] }, []],
     ["all of none", "Contact", { all: [] }, [1, 2, 3, 4]],
   ];

@@ -8,7 +8,7 @@ import type { Asker, Condition, Query, Records } from "./query";
 import { Refusal } from "./refusal";
 import { countSql, selectSql, writeSql } from "./sql";
 import { tablesSql } from "./tables";
-import { emptyId, fold, foldedName, isLarge, type Stored, toStored } from "./values";
+import { emptyId, fold, foldedName, fromStored, isLarge, type Stored, toStored } from "./values";
 
 type Changes = Readonly<Record<string, Value>>;
 
@@ -81,9 +81,9 @@ export class Store implements Records {
   /** Goes on with the records of a copy. */
   restore(copy: string): void {
     const { file } = this.options;
+    copyFileSync(copy, `${file}-new`);
     this.close();
     // A closed handle may live on for a while: it keeps the old file, which gets no new content.
-    copyFileSync(copy, `${file}-new`);
     renameSync(`${file}-new`, file);
     this.open();
   }
@@ -108,8 +108,7 @@ export class Store implements Records {
     return rows.map((row) => {
       const result: Record<string, Value> = {};
       names.forEach((name, index) => {
-        const value = row[index] ?? null;
-        result[name] = types[index] === "bool" && value !== null ? value === 1 : value;
+        result[name] = fromStored(row[index] ?? null, types[index] ?? "string");
       });
       return result;
     });
@@ -130,13 +129,13 @@ export class Store implements Records {
     return (this.prepare(sql).raw(true).get(values) as [number])[0];
   }
 
-  insert(name: string, values: Row, { contactId }: Asker): void {
+  insert(name: string, values: Row, { contactId }: Asker): Row {
     const model = this.tableOf(name);
     const stamp = this.stamp();
     const inactive: Changes = model.useRecordDeactivation ? { RecordInactive: false } : {};
     const by = { CreatedBy: contactId, ModifiedBy: contactId };
     this.checkRequired(model, values, false);
-    this.guard(
+    return this.guard(
       () => this.write(model, { ...inactive, ...values, CreatedOn: stamp, ModifiedOn: stamp, ...by }),
       () => this.findConflict(model, values, "INSERT"),
     );
@@ -209,11 +208,13 @@ export class Store implements Records {
     return stamps.sort().at(-1) ?? "";
   }
 
-  private write(model: Model, values: Changes): void {
+  private write(model: Model, values: Changes): Row {
     const stored = this.storedColumns(model, values);
     const names = Object.keys(stored);
     const places = names.map(() => "?");
     this.prepare(`INSERT INTO "${model.name}" ("${names.join('", "')}") VALUES (${places})`).run(Object.values(stored));
+    const row = model.columns.map(({ name, type }) => [name, fromStored(stored[name] ?? null, type)]);
+    return Object.fromEntries(row);
   }
 
   /** Values as the engine keeps them, each text with its folded form. */

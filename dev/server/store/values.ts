@@ -30,6 +30,12 @@ export function toStored(value: Value, type: ColumnType, name = type as string):
   throw new Refusal("unreadable", `"${name}" takes no such value`);
 }
 
+/** The value of what is stored; large ones are never handed out with the others. */
+export function fromStored(stored: Stored, type: ColumnType): Value {
+  if (stored === null || isLarge({ type })) return null;
+  return type === "bool" ? stored === 1 : stored;
+}
+
 /** Large values lie beside the database, which has only their names. */
 export const isLarge = ({ type }: Pick<Column, "type">) => type === "binary" || type === "image";
 

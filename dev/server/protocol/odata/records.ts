@@ -94,15 +94,9 @@ function create(context: Context, { model }: Target, { body, contentId }: Part):
   const { records, reader, created } = context;
   const values = readEntity(body, model, records.models, created);
   if (typeof values.Id !== "string") throw new Refusal("required", "Id is required");
-  const { Id } = values;
-  const { columns, write } = shapeOf(records.models, model, reader, new Map());
-  // Whoever may not read the new record hasn't made it.
-  const [row] = records.transaction(() => {
-    records.insert(model, { ...values, Id }, reader);
-    return records.select({ model, columns, where: isRecord(Id) }, reader);
-  });
-  if (contentId) created.set(`$${contentId}`, uriOf(model, Id));
-  return entityAnswer(write(row ?? {}), 201);
+  const row = records.insert(model, { ...values, Id: values.Id }, reader);
+  if (contentId) created.set(`$${contentId}`, uriOf(model, row.Id));
+  return entityAnswer(shapeOf(records.models, model, reader, new Map()).write(row), 201);
 }
 
 function change({ records, reader, created }: Context, { model, id = "" }: Target, { body }: Part): Answer {

@@ -3,8 +3,12 @@ import type { Model, Row } from "../store/model";
 /** What a business server is set up with. */
 export interface Company {
   readonly models: readonly Model[];
-  /** All rows by model, in an order in which they can be written; the same for the same seed and day. */
+  /**
+   * All rows by model, the same for the same seed and day. They refer to each other in loops, and one to a record that is
+   * gone. A text in a binary column stands for a file, which `makeFile` makes when somebody asks for it.
+   */
   rows(options: CompanyOptions): Iterable<readonly [model: string, rows: readonly Row[]]>;
+  makeFile(text: string): Uint8Array;
   readonly configuration: Configuration;
   readonly users: readonly User[];
 }

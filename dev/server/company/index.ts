@@ -1,4 +1,6 @@
 import type { Company } from "./company";
+import { makeRows } from "./data/rows";
+import { makeFile } from "./files";
 import { models } from "./models";
 import { users } from "./users";
 
@@ -6,6 +8,7 @@ import { users } from "./users";
 export const company: Company = {
   models,
   users,
-  *rows() {},
+  rows: makeRows,
+  makeFile,
   configuration: { manifest: [], titles: {}, modules: {}, generatedPages: {} },
 };

@@ -76,7 +76,6 @@ export const business = [
     Name: text("File name | Dateiname | שם הקובץ | Назва файлу", required),
     Contact: to("Contact", "Contact | Kontakt | איש קשר | Контакт", { ...required, cascade: true }),
     Data: binary("File | Datei | קובץ | Файл"),
-    Size: number("Size | Größe | גודל | Розмір"),
   }),
   model(
     "Activity",

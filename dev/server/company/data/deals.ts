@@ -1,0 +1,67 @@
+import type { Row } from "../../store/model";
+import { dealStage } from "../ids";
+import { Chance, idOf } from "./chance";
+import type { Person } from "./contacts";
+import type { Days } from "./days";
+import { phrases } from "./phrases";
+import { stamps } from "./stamps";
+
+export const stages = { qualification: 20, proposal: 50, negotiation: 75, won: 100, lost: 0 };
+
+export interface Sale {
+  readonly row: Row;
+  readonly person: Person;
+  readonly isOpen: boolean;
+}
+
+/** What the sales office sells or hopes to, with the products of each deal. */
+export function makeDeals(seed: number, days: Days, people: readonly Person[], products: readonly Row[]) {
+  const chance = new Chance(seed, "deals");
+  // One person of every other firm or so asks for something, some of them twice.
+  const asking = people.filter(({ firm }) => firm.domain !== "hollinwren.example" && chance.is(0.3));
+  const items: Row[] = [];
+  const sales = asking.map((person, index): Sale => {
+    const { firm, row: contact } = person;
+    const stage = chance.weighted({ qualification: 22, proposal: 20, negotiation: 13, won: 30, lost: 15 });
+    const isOpen = stage !== "won" && stage !== "lost";
+    const Id = idOf(`Deal ${contact.Id}`);
+    const stamped = stamps(days, chance, firm.owner.id, Math.max(firm.since, isOpen ? -120 : -700));
+    const closes = isOpen ? days.date(chance.between(3, 150)) : stamped.ModifiedOn.slice(0, 10);
+    // One deal furnishes a whole house.
+    const wanted = index === 7 ? 14 : chance.between(1, 5);
+    let total = 0;
+    for (let place = 0; place < wanted || total < 1200; place++) {
+      const product = chance.pick(products);
+      const Quantity = chance.pick([1, 2, 4, 6, 8, 12, 20, 40]);
+      const amount = Quantity * Number(product["Price"]);
+      total += amount;
+      items.push({
+        Id: idOf(`Product ${place} of ${Id}`),
+        Deal: Id,
+        Product: product.Id,
+        Quantity,
+        Price: product["Price"] as string,
+        Amount: amount.toFixed(2),
+        ...stamped,
+      });
+    }
+    return {
+      person,
+      isOpen,
+      row: {
+        Id,
+        Name: chance.pick(phrases[firm.owner.writes].deals).replace("{city}", firm.city),
+        Account: firm.row.Id,
+        Contact: contact.Id,
+        Stage: dealStage[stage],
+        Amount: total.toFixed(2),
+        Probability: stages[stage],
+        CloseDate: closes,
+        Owner: firm.owner.id,
+        RecordInactive: !isOpen && chance.is(0.06),
+        ...stamped,
+      },
+    };
+  });
+  return { sales, items };
+}

@@ -1,0 +1,192 @@
+/** What colleagues write, in the language of whoever writes: "{who}", "{firm}" and "{deal}" stand for what it is about. */
+export interface Phrases {
+  /** Subjects with their usual length in minutes and, behind the arrow, how it went. */
+  readonly meeting: readonly string[];
+  readonly call: readonly string[];
+  readonly task: readonly string[];
+  readonly email: readonly string[];
+  /** "{city}" is where the firm is. */
+  readonly deals: readonly string[];
+  readonly aboutPeople: readonly string[];
+  readonly aboutFirms: readonly string[];
+  readonly online: string;
+  readonly showroom: string;
+}
+
+const lines = (text: string) =>
+  text
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+
+const en: Phrases = {
+  meeting: lines(`
+    60 Site visit at {firm} → Measured both floors. The lift is too small for the long tables.
+    45 Go through the floor plan with {who} → Two quiet rooms more, four desks fewer.
+    60 Show {who} the new chairs → Liked the grey one. Wants to sit on it for a week.
+    30 Agree on colours for {firm} → Sage for the canteen, oak everywhere else.
+    90 Plan the move with {who} → They need storage for three weeks in between.
+    45 Present the offer to {firm} → Asked for a second price without installation.
+    60 Handover at {firm} → Signed. One drawer sticks, replacement ordered.
+    30 Coffee with {who} → New office opens in the autumn.
+    45 Quarterly review with {firm} → Happy with delivery times, not with invoices.
+    60 Acoustic check at {firm} → Panels on the window side will do.`),
+  call: lines(`
+    15 Call {who} about the delivery date → Moved to Tuesday morning, before eight.
+    15 Ask {who} how the trial chairs are doing → Wants to keep all six.
+    20 Call {who} back about the invoice → It was sent to the old address.
+    15 Check with {who} who signs → Finance signs above ten thousand.
+    20 Introduce myself to {who} → Call again after the holidays.
+    15 Follow up on the offer with {who} → Board decides on Thursday.
+    30 Talk {who} through the warranty → Five years on frames, two on fabric.
+    15 Confirm parking for the van with {who} → Rear gate, ring twice.`),
+  task: lines(`
+    60 Prepare the offer for {firm} → Sent with two alternatives.
+    45 Draw the meeting rooms for {firm} → Three versions in the folder.
+    30 Order fabric samples for {who} → On their way.
+    90 Work out prices for "{deal}" → Eight per cent is the limit.
+    30 Check stock for {firm} → Forty desks here, the rest by the end of the month.
+    45 Write the installation plan for {firm} → Two days, four people.
+    30 Update the forecast for "{deal}" → Raised to sixty per cent.`),
+  email: lines(`
+    15 Send {who} the care instructions → Sent.
+    15 Answer {who} about spare castors → We have them in black only.
+    15 Send the photos of the showroom to {who} → Sent, with the price list.
+    15 Thank {who} for the recommendation → Done, with a card.`),
+  deals: lines(`
+    New office in {city}
+    Chairs for the training rooms
+    Quiet rooms on the second floor
+    Reception and waiting area
+    Canteen for 80 people
+    Desks for the {city} team
+    Meeting rooms with better sound
+    Workshop benches and storage
+    Move to the new building
+    Library shelves
+    Outdoor seating
+    Standing desks, first batch
+    Roof terrace
+    Refit after the renovation`),
+  aboutPeople: lines(`
+    Prefers to be called in the morning.
+    Decides together with finance. Send offers to both.
+    Met at the spring fair. Collects old desk lamps.
+    Works from home on Mondays and Fridays.
+    Knows the building by heart: ask first, measure later.
+    Answers messages faster than calls.
+    On parental leave until the summer; the office manager stands in.`),
+  aboutFirms: lines(`
+    Pays within a week. Invoices by email only.
+    Deliveries through the yard, not the front door.
+    Growing quickly: expects forty more people next year.
+    Wants everything repairable, and asks for proof.
+    Two buildings, one budget.
+    Long-standing customer. First order was a single armchair.`),
+  online: "Video call",
+  showroom: "Our showroom",
+};
+
+const de: Phrases = {
+  meeting: lines(`
+    60 Aufmaß bei {firm} → Beide Etagen vermessen. Der Aufzug ist zu klein für die langen Tische.
+    45 Grundriss mit {who} durchgehen → Zwei Ruheräume mehr, vier Plätze weniger.
+    60 Angebot bei {firm} vorstellen → Wünscht einen Preis ohne Montage.
+    45 Stoffmuster mit {who} auswählen → Salbeigrün für die Kantine, sonst Eiche.
+    60 Übergabe bei {firm} → Unterschrieben. Eine Schublade klemmt.
+    30 Kaffee mit {who} → Im Herbst kommt ein zweiter Standort dazu.`),
+  call: lines(`
+    15 {who} wegen des Liefertermins anrufen → Dienstag früh, vor acht.
+    15 Bei {who} wegen der Probestühle nachfragen → Möchte alle sechs behalten.
+    20 {who} wegen der Rechnung zurückrufen → Sie ging an die alte Adresse.
+    15 Mit {who} klären, wer unterschreibt → Ab zehntausend die Buchhaltung.`),
+  task: lines(`
+    60 Angebot für {firm} schreiben → Mit zwei Varianten verschickt.
+    45 Besprechungsräume für {firm} zeichnen → Drei Entwürfe liegen im Ordner.
+    30 Bestand für {firm} prüfen → Vierzig Tische da, der Rest zum Monatsende.
+    60 „{deal}“ kalkulieren → Acht Prozent sind die Grenze.`),
+  email: lines(`
+    15 {who} die Pflegehinweise schicken → Verschickt.
+    15 {who} wegen der Ersatzrollen antworten → Gibt es nur in Schwarz.`),
+  deals: lines(`
+    Neues Büro in {city}
+    Stühle für die Schulungsräume
+    Ruheräume im zweiten Stock
+    Empfang und Wartebereich
+    Kantine für 80 Personen
+    Höhenverstellbare Tische
+    Umzug in den Neubau
+    Werkbänke und Regale`),
+  aboutPeople: lines(`
+    Am besten vormittags anrufen.
+    Entscheidet gemeinsam mit der Buchhaltung.
+    Montags und freitags im Homeoffice.
+    Kennt das Gebäude auswendig.`),
+  aboutFirms: lines(`
+    Zahlt innerhalb einer Woche. Rechnungen nur per E-Mail.
+    Anlieferung über den Hof.
+    Zwei Gebäude, ein Budget.`),
+  online: "Videogespräch",
+  showroom: "Unsere Ausstellung",
+};
+
+const uk: Phrases = {
+  meeting: lines(`
+    60 Заміри в офісі: {firm} → Виміряли обидва поверхи. Ліфт замалий для довгих столів.
+    45 Обговорити планування з клієнтом ({who}) → Ще дві тихі кімнати.
+    60 Показати нові крісла: {firm} → Сподобалося сіре.
+    30 Узгодити кольори: {firm} → Для їдальні обрали зелений.`),
+  call: lines(`
+    15 Дзвінок щодо дати доставки ({who}) → Перенесли на ранок вівторка.
+    15 Дізнатися, як пробні крісла ({who}) → Хочуть залишити всі шість.
+    20 Передзвонити щодо рахунка ({who}) → Рахунок пішов на стару адресу.`),
+  task: lines(`
+    60 Підготувати пропозицію: {firm} → Надіслано у двох варіантах.
+    30 Перевірити залишки на складі: {firm} → Сорок столів є, решта до кінця місяця.
+    60 Порахувати ціни: «{deal}» → Знижка не більше восьми відсотків.`),
+  email: lines(`
+    15 Надіслати фото шоуруму ({who}) → Надіслано разом із прайсом.`),
+  deals: lines(`
+    Новий офіс, {city}
+    Крісла для навчальних кімнат
+    Рецепція та зона очікування
+    Їдальня на 80 осіб
+    Переїзд до нової будівлі
+    Полиці для бібліотеки`),
+  aboutPeople: lines(`
+    Краще дзвонити зранку.
+    Рішення ухвалює разом із бухгалтерією.`),
+  aboutFirms: lines(`
+    Оплачує протягом тижня.
+    Доставка через двір.`),
+  online: "Відеодзвінок",
+  showroom: "Наш шоурум",
+};
+
+const he: Phrases = {
+  meeting: lines(`
+    60 מדידות אצל {firm} → נמדדו שתי הקומות. המעלית קטנה מדי לשולחנות הארוכים.
+    45 לעבור על התוכנית עם {who} → עוד שני חדרים שקטים.
+    60 הצגת הכיסאות החדשים ל{who} → האפור מצא חן.`),
+  call: lines(`
+    15 שיחה עם {who} על מועד האספקה → נדחה ליום שלישי בבוקר.
+    15 לחזור ל{who} בעניין החשבונית → נשלחה לכתובת הישנה.`),
+  task: lines(`
+    60 הכנת הצעת מחיר עבור {firm} → נשלחה בשתי חלופות.
+    30 בדיקת מלאי עבור {firm} → ארבעים שולחנות במלאי.`),
+  email: lines(`
+    15 לשלוח ל{who} תמונות מאולם התצוגה → נשלח.`),
+  deals: lines(`
+    משרד חדש ב{city}
+    כיסאות לחדרי ההדרכה
+    דלפק קבלה ואזור המתנה
+    מעבר לבניין החדש`),
+  aboutPeople: lines(`
+    עדיף להתקשר בבוקר.`),
+  aboutFirms: lines(`
+    משלמים תוך שבוע.`),
+  online: "שיחת וידאו",
+  showroom: "אולם התצוגה שלנו",
+};
+
+export const phrases = { en, de, uk, he };

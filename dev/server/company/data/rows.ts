@@ -1,0 +1,62 @@
+import type { Row } from "../../store/model";
+import type { CompanyOptions } from "../company";
+import { pictureText } from "../files";
+import { makeAccounts } from "./accounts";
+import { makeActivities } from "./activities";
+import { idOf } from "./chance";
+import { makeCommunications, makeContacts } from "./contacts";
+import { Days } from "./days";
+import { makeDeals } from "./deals";
+import { makePapers } from "./papers";
+import { makeProducts } from "./products";
+import { makeSpecial } from "./special";
+import { lookups, makeSystem } from "./system";
+
+/** Everything that the company has written down until the given day. */
+export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model: string, rows: readonly Row[]])[] {
+  const days = new Days(now);
+  const firms = makeAccounts(seed, days, 250);
+  const people = makeContacts(seed, days, firms);
+  const products = makeProducts(seed, days, size);
+  const { sales, items } = makeDeals(seed, days, people, products);
+  const activities = makeActivities(seed, days, people, sales);
+  const { orders, visits, files, history } = makePapers(seed, days, people, sales);
+  const special = makeSpecial(days, firms);
+  const pictures = [
+    ...firms.map(({ row, domain }) => [row["Logo"], `logo/${domain}/${row["Industry"]}`] as const),
+    ...people.map(({ row, looks, age }) => [row["Photo"], `portrait/${looks}/${age}/${row.Id}`] as const),
+    [idOf("Photo Kit & Ada"), "portrait/man/64/Kit"] as const,
+  ].flatMap(([Id, Data]) => (typeof Id === "string" ? { Id, Name: `${Data.split("/")[0]}.png`, Data } : []));
+  return [
+    ...lookups,
+    [
+      "SysImage",
+      [...pictures, { Id: idOf("broken picture"), Name: "logo.png", Data: new TextEncoder().encode("no picture") }],
+    ],
+    ["Account", [...firms.map(({ row }) => row), ...special.accounts]],
+    ["Contact", [...people.map(({ row }) => row), ...special.contacts]],
+    ["ContactCommunication", [...makeCommunications(people), ...special.numbers]],
+    ["ContactFile", [...files, ...special.files]],
+    ["Product", [...products, { Id: idOf("product without anything"), Name: "Sample" }]],
+    ["Deal", [...sales.map(({ row }) => row), ...special.deals]],
+    ["DealProduct", items],
+    ["Activity", [...activities, ...special.activities]],
+    ["Order", orders],
+    ["Visit", visits],
+    ...makeSystem(days, pictureText("logo/hollinwren.example/")),
+    ["DuplicatesHistory", [history]],
+    ["Folder", folders],
+    ["Summary", summaries],
+  ];
+}
+
+const folders: Row[] = [
+  { Id: idOf("Folder customers"), Name: "Customers", ModelName: "Contact", FolderType: 2 },
+  { Id: idOf("Folder fair"), Name: "Met at the fair", ModelName: "Contact", FolderType: 1 },
+  { Id: idOf("Folder birthdays"), Name: "Cards to write", ModelName: "Contact", FolderType: 3 },
+];
+
+const summaries: Row[] = [
+  { Id: idOf("Summary deals"), Name: "Deals", ModelName: "Deal", Aggregate: "count", ColumnName: "Id", Position: 0 },
+  { Id: idOf("Summary sum"), Name: "Total", ModelName: "Deal", Aggregate: "sum", ColumnName: "Amount", Position: 1 },
+];

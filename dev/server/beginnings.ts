@@ -1,35 +1,70 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { company as demo } from "./company";
 import type { Company, CompanyOptions } from "./company/company";
-import { Files } from "./store/files";
+import { Files, writeOnce } from "./store/files";
 import { Models } from "./store/models";
 import { Store } from "./store/store";
 
-/** Stores as companies begin them: each is made once and then copied, which takes a moment instead of seconds. */
-export class Beginnings {
-  readonly files: Files;
-  private readonly made = new Map<Company, Map<string, string>>();
-  private count = 0;
+const program = fileURLToPath(import.meta.url);
+const isBuilt = program.endsWith(".js");
+const hash = (text: string | Buffer) => createHash("sha1").update(text).digest("hex");
 
-  constructor(private readonly folder: string) {
-    this.files = new Files(join(folder, "files"));
-  }
+/** Where each company's beginnings lie. */
+const folders = new Map<Company, string>();
 
-  /** The file of a store with a company's records. */
-  of(company: Company, options: CompanyOptions): string {
-    const known = this.made.get(company) ?? new Map<string, string>();
-    this.made.set(company, known);
-    const choice = JSON.stringify([options.seed, options.size, options.now.toISOString().slice(0, 10)]);
-    const file = known.get(choice) ?? this.make(company, options);
-    known.set(choice, file);
-    return file;
+/**
+ * The demo company's beginnings are made once for the code that makes them: in the project's build, where all programs and test
+ * runs find them. Those of other companies end with this program.
+ */
+function folderOf(company: Company): string {
+  let folder = folders.get(company);
+  if (folder) return folder;
+  if (company === demo) folder = demoFolder();
+  else {
+    const own = mkdtempSync(join(tmpdir(), "quovane-company-"));
+    process.on("exit", () => rmSync(own, { recursive: true, force: true }));
+    folder = own;
   }
+  folders.set(company, folder);
+  return folder;
+}
 
-  private make(company: Company, options: CompanyOptions): string {
-    mkdirSync(this.folder, { recursive: true });
-    const file = join(this.folder, `${this.count++}.db`);
-    const now = () => options.now.getTime();
-    Store.create({ file, models: new Models(company.models), files: this.files, now }, company.rows(options)).close();
-    return file;
+function demoFolder(): string {
+  const all = join(dirname(program), isBuilt ? ".." : "../../build", "company");
+  const sources = readdirSync(dirname(program), { recursive: true, encoding: "utf8" }).filter((name) =>
+    /\.ts$/.test(name),
+  );
+  const code = isBuilt ? [program] : sources.sort().map((name) => join(dirname(program), name));
+  const folder = join(all, hash(code.map((file) => hash(readFileSync(file))).join()));
+  mkdirSync(folder, { recursive: true });
+  const yesterday = Date.now() - 24 * 3600_000;
+  for (const name of readdirSync(all)) {
+    const old = join(all, name);
+    if (old !== folder && statSync(old).mtimeMs < yesterday) rmSync(old, { recursive: true, force: true });
   }
+  return folder;
+}
+
+/** The file of a store with the records that a company begins with: it takes a moment to copy, and seconds to make. */
+export function beginningOf(company: Company, { seed, size, now }: CompanyOptions): string {
+  const day = hash(`${now.toDateString()} ${now.getTimezoneOffset()}`).slice(0, 8);
+  const file = join(folderOf(company), `${seed}-${size}-${day}.db`);
+  if (existsSync(file)) return file;
+  const part = `${file}-${process.pid}`;
+  const options = { file: part, models: new Models(company.models), now: () => now.getTime() };
+  const files = new Files(undefined, company.makeFile);
+  Store.create({ ...options, files }, company.rows({ seed, size, now })).close();
+  renameSync(part, file);
+  return file;
+}
+
+/** A file of the company's records, which is made when it is first asked for. */
+export function fileOf(company: Company, text: string): Uint8Array {
+  const path = join(folderOf(company), hash(text));
+  if (!existsSync(path)) writeOnce(path, company.makeFile(text));
+  return readFileSync(path);
 }

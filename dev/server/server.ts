@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { allowedRecords } from "./allowed";
-import type { Beginnings } from "./beginnings";
+import { beginningOf, fileOf } from "./beginnings";
 import type { Company, CompanyOptions } from "./company/company";
 import { Controls } from "./controls/controls";
 import { pass } from "./controls/pass";
@@ -17,7 +17,6 @@ import { initialSwitches, type Switches } from "./switches";
 
 export interface ServerOptions {
   readonly company: Company;
-  readonly beginnings: Beginnings;
   /** Where the server's database lies. It is made when it is first asked for. */
   readonly folder: string;
   /** With which all users sign in. */
@@ -36,7 +35,7 @@ export class BusinessServer {
   readonly controls = new Controls(this);
   private opened?: Store;
 
-  constructor(private readonly options: ServerOptions) {
+  constructor(options: ServerOptions) {
     this.company = options.company;
     this.folder = options.folder;
     this.passwords = new Map(options.company.users.map(({ name }) => [name, options.password]));
@@ -54,13 +53,13 @@ export class BusinessServer {
   }
 
   private open(): Store {
-    const { folder, beginnings, company } = this.options;
+    const { folder, company } = this;
     mkdirSync(folder, { recursive: true });
     const file = join(folder, "server.db");
     const store = new Store({
       file,
       models: new Models(company.models),
-      files: new Files(join(folder, "files"), beginnings.files),
+      files: new Files(join(folder, "files"), (text) => fileOf(company, text)),
       now: () => this.now(),
     });
     if (!store.isReady) store.restore(this.beginning({}));
@@ -80,7 +79,7 @@ export class BusinessServer {
   }
 
   private beginning(options: Partial<CompanyOptions>): string {
-    return this.options.beginnings.of(this.company, { seed: 1, size: "small", now: new Date(), ...options });
+    return beginningOf(this.company, { seed: 1, size: "small", now: new Date(), ...options });
   }
 
   close(): void {

@@ -4,7 +4,6 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { Beginnings } from "./beginnings";
 import { company } from "./company";
 import { serve } from "./http";
 import { BusinessServer, type ServerOptions } from "./server";
@@ -15,17 +14,13 @@ export const password = process.env.PASSWORD || randomBytes(6).toString("base64u
 /** The business servers of one host, each with a folder of its own below the host's. */
 export class Servers {
   private readonly servers = new Map<string, BusinessServer>();
-  private readonly beginnings: Beginnings;
 
-  constructor(private readonly folder: string) {
-    this.beginnings = new Beginnings(join(folder, ".company"));
-  }
+  constructor(private readonly folder: string) {}
 
   /** The server of that name. It costs nothing until somebody signs in. */
   get(name: string): BusinessServer {
     const folder = join(this.folder, name, "server");
-    const server =
-      this.servers.get(name) ?? new BusinessServer({ company, beginnings: this.beginnings, folder, password });
+    const server = this.servers.get(name) ?? new BusinessServer({ company, folder, password });
     this.servers.set(name, server);
     return server;
   }
@@ -38,13 +33,10 @@ export interface StartedServer {
   close(): Promise<void>;
 }
 
-let shared: { beginnings: Beginnings; folder: string } | undefined;
-
 /** Starts a server alone, which leaves nothing behind. After the first one this takes a few milliseconds. */
 export async function startServer(options: Partial<ServerOptions> = {}): Promise<StartedServer> {
-  shared ??= makeFolder();
-  const folder = mkdtempSync(join(shared.folder, "server-"));
-  const server = new BusinessServer({ company, beginnings: shared.beginnings, folder, password, ...options });
+  const folder = mkdtempSync(join(tmpdir(), "quovane-server-"));
+  const server = new BusinessServer({ company, folder, password, ...options });
   const listener = createServer((request, response) => {
     if (!isLocal(request.headers)) return void response.writeHead(403).end();
     serve(server, request.url?.slice(1) ?? "", request, response).catch(() => response.destroy());
@@ -60,12 +52,6 @@ export async function startServer(options: Partial<ServerOptions> = {}): Promise
       rmSync(folder, { recursive: true, force: true });
     },
   };
-}
-
-function makeFolder() {
-  const folder = mkdtempSync(join(tmpdir(), "quovane-server-"));
-  process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
-  return { folder, beginnings: new Beginnings(join(folder, "company")) };
 }
 
 /** Only this machine's own pages may ask: a foreign name or origin is refused. */

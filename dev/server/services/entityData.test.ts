@@ -186,6 +186,8 @@ test("files and pictures come and go as they are", async () => {
   expect(await get(`img/entity/hash/SysImage/Data/${id(301)}`)).toEqual([200, "image/png", 8]);
   expect(await get(`img/entity/hash/Contact/Photo/${ann}`)).toEqual([200, "image/png", 8]);
   expect((await get(`img/entity/hash/Contact/Photo/${id(2)}`))[0]).toBe(404);
+  const named = await ask(image.replace("/Data", ""), { method: "MERGE", body: { Data: "file:../server.db" } });
+  expect(named[0]).toBe(400);
   const headers = { orvcsrf: "", "content-type": "application/octet-stream" };
   const put = await caller.send(endpoint + image, { method: "PUT", headers, body: Buffer.from("<html>") });
   expect([put.status, await get(endpoint + image)]).toEqual([204, [200, "application/octet-stream", 6]]);

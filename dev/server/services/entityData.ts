@@ -72,7 +72,7 @@ function answerOne(exchange: Exchange): Answer {
 function readFile({ server, user }: Exchange, model = "", id = "", name = ""): Answer {
   return attempt(() => {
     server.rights.check(user, model, "read");
-    return fileAnswer(server.store.fileOf(model, id, name));
+    return fileAnswer(server.store.readFile(model, id, name));
   });
 }
 

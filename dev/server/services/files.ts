@@ -1,4 +1,3 @@
-import { readFileSync } from "node:fs";
 import type { Answer, Exchange, Route } from "../frame";
 import { isRecord } from "../protocol/odata/records";
 import { Refusal } from "../store/refusal";
@@ -17,9 +16,8 @@ const pictures: readonly (readonly [type: string, begins: RegExp])[] = [
  * A file's content, or none. The pages of clients have the server's origin: so a picture is a picture and runs nothing, and
  * all else is a download.
  */
-export function fileAnswer(file: string | undefined): Answer {
-  const body = file === undefined ? Buffer.alloc(0) : readFileSync(file);
-  const beginning = body.subarray(0, 200).toString("latin1");
+export function fileAnswer(body: Uint8Array = new Uint8Array()): Answer {
+  const beginning = Buffer.from(body.subarray(0, 200)).toString("latin1");
   const [type] = pictures.find(([, begins]) => begins.test(beginning)) ?? [];
   const headers = {
     "content-type": type ?? "application/octet-stream",
@@ -31,14 +29,14 @@ export function fileAnswer(file: string | undefined): Answer {
 }
 
 /** The picture of a record, which lies in a column of its own or in a record to which that column refers. */
-function pictureOf({ server, records, user, asker }: Exchange, model = "", name = "", id = ""): string | undefined {
+function pictureOf({ server, records, user, asker }: Exchange, model = "", name = "", id = ""): Uint8Array | undefined {
   server.rights.check(user, model, "read");
   const { models } = records;
   const { referenceSchemaName: target } = models.column(model, name);
-  if (!target) return server.store.fileOf(model, id, name);
+  if (!target) return server.store.readFile(model, id, name);
   const [row] = records.select({ model, columns: { image: { path: name } }, where: isRecord(id) }, asker);
   const image = models.get(target).columns.find(isLarge);
-  return image && typeof row?.image === "string" ? server.store.fileOf(target, row.image, image.name) : undefined;
+  return image && typeof row?.image === "string" ? server.store.readFile(target, row.image, image.name) : undefined;
 }
 
 export const images: readonly Route[] = [

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test } from "vitest";
@@ -19,7 +19,7 @@ beforeEach(() => {
   now = Date.parse("2026-05-10T12:00:00.000Z");
   const options = { file: join(folder, "server.db"), models: new Models(smallCompany.models), now: () => now };
   const company = smallCompany.rows({ seed: 1, size: "small", now: new Date(now) });
-  store = Store.create({ ...options, files: new Files(join(folder, "files")) }, company);
+  store = Store.create({ ...options, files: new Files(join(folder, "files"), smallCompany.makeFile) }, company);
 });
 afterAll(() => {
   store.close();
@@ -206,7 +206,7 @@ test("stamps tell who wrote and never go back, neither with the clock nor with a
 });
 
 test("large values lie in files that a copy still has", () => {
-  const content = () => readFileSync(store.fileOf("SysImage", id(301), "Data") ?? "").length;
+  const content = () => store.readFile("SysImage", id(301), "Data")?.length;
   store.copyTo(join(folder, "copy"));
   store.update("SysImage", is("Id", id(301)), { Data: new Uint8Array(100_000) }, asker);
   expect([content(), read("SysImage", id(301), "Data")]).toEqual([100_000, null]);

@@ -38,15 +38,17 @@ export class Store implements Records {
   static create(options: StoreOptions, rows: Iterable<readonly [model: string, rows: readonly Row[]]>): Store {
     for (const end of ["", "-journal"]) rmSync(options.file + end, { force: true });
     const store = new Store(options);
-    store.database.exec("PRAGMA foreign_keys = OFF");
+    // The file isn't in use yet: what fails is begun anew.
+    store.database.exec("PRAGMA foreign_keys = OFF; PRAGMA journal_mode = OFF");
     store.transaction(() => {
       store.database.exec(`${tablesSql(store.models)}; PRAGMA user_version = ${store.version}`);
       const stamp = store.stamp();
       for (const [name, some] of rows) {
-        for (const row of some) store.write(store.models.get(name), { CreatedOn: stamp, ModifiedOn: stamp, ...row });
+        for (const row of some)
+          store.write(store.models.get(name), { CreatedOn: stamp, ModifiedOn: stamp, ...row }, true);
       }
     });
-    store.database.exec("PRAGMA foreign_keys = ON");
+    store.database.exec("PRAGMA foreign_keys = ON; PRAGMA journal_mode = TRUNCATE");
     return store;
   }
 
@@ -114,14 +116,14 @@ export class Store implements Records {
     });
   }
 
-  /** The file with the value of a binary column; none where it is empty. */
-  fileOf(name: string, id: string, columnName: string): string | undefined {
+  /** The value of a binary column; none where it is empty. */
+  readFile(name: string, id: string, columnName: string): Uint8Array | undefined {
     const column = this.models.column(this.tableOf(name).name, columnName);
     if (!isLarge(column)) throw new Refusal("unreadable", `"${columnName}" is no file`);
     const row = this.prepare(`SELECT "${column.name}" FROM "${name}" WHERE "Id" = ?`).raw(true).get([id.toLowerCase()]);
     if (!row) throw new Refusal("notFound", "Record not found");
     const [value] = row as [string | null];
-    return value === null ? undefined : this.options.files.path(value);
+    return value === null ? undefined : this.options.files.read(value);
   }
 
   count(query: Pick<Query, "model" | "where">, asker: Asker): number {
@@ -208,8 +210,8 @@ export class Store implements Records {
     return stamps.sort().at(-1) ?? "";
   }
 
-  private write(model: Model, values: Changes): Row {
-    const stored = this.storedColumns(model, values);
+  private write(model: Model, values: Changes, mayNameFiles = false): Row {
+    const stored = this.storedColumns(model, values, mayNameFiles);
     const names = Object.keys(stored);
     const places = names.map(() => "?");
     this.prepare(`INSERT INTO "${model.name}" ("${names.join('", "')}") VALUES (${places})`).run(Object.values(stored));
@@ -217,18 +219,24 @@ export class Store implements Records {
     return Object.fromEntries(row);
   }
 
-  /** Values as the engine keeps them, each text with its folded form. */
-  private storedColumns({ name: model }: Model, values: Changes): Record<string, Stored> {
+  /** Values as the engine keeps them, each text with its folded form. Only a company's own rows may have texts that stand for files. */
+  private storedColumns({ name: model }: Model, values: Changes, mayNameFiles = false): Record<string, Stored> {
     const stored: Record<string, Stored> = {};
     for (const name in values) {
       const column = this.models.column(model, name);
-      const given = values[name] ?? null;
-      const isFile = given instanceof Uint8Array && isLarge(column);
-      const value = isFile ? this.options.files.keep(given) : toStored(given, column.type, name);
+      const value = isLarge(column)
+        ? this.fileText(values[name] ?? null, name, mayNameFiles)
+        : toStored(values[name] ?? null, column.type, name);
       stored[name] = value;
       if (column.type === "string") stored[foldedName(column)] = value === null ? null : fold(value as string);
     }
     return stored;
+  }
+
+  private fileText(value: Value, name: string, mayName: boolean): string | null {
+    if (value instanceof Uint8Array) return this.options.files.keep(value);
+    if (value === null || (mayName && typeof value === "string")) return value;
+    throw new Refusal("unreadable", `"${name}" takes files only, which have addresses of their own`);
   }
 
   private checkRequired({ columns }: Model, values: Changes, isUpdate: boolean): void {

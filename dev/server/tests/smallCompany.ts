@@ -136,6 +136,7 @@ export const smallCompany: Company = {
     model("SysAdminUnit", [text("Name"), lookup("Contact"), { name: "SysAdminUnitTypeValue", type: "number" }]),
     ...system.filter(({ name }) => ownModels.has(name)),
   ],
+  makeFile: (text) => Buffer.from(text),
   rows: () => rows,
   users: [
     { id: id(901), name: "ann", culture: "en-GB" },

@@ -17,7 +17,12 @@ let store: Store;
 
 beforeEach(() => {
   store?.close();
-  const options = { file: join(folder, "server.db"), models, files: new Files(join(folder, "files")), now: () => now };
+  const options = {
+    file: join(folder, "server.db"),
+    models,
+    files: new Files(join(folder, "files"), smallCompany.makeFile),
+    now: () => now,
+  };
   store = Store.create(options, smallCompany.rows({ seed: 1, size: "small", now: new Date(now) }));
 });
 afterAll(() => {

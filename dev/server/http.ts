@@ -14,15 +14,14 @@ export async function serve(
   // There is one workspace, which an address may name or leave out.
   const answer = await server.answer({ method, address: address.replace(/^0\//, ""), headers, body });
   if (answer === "cut") return void response.destroy();
-  const cookies = answer.headers?.["set-cookie"];
-  if (cookies)
-    response.setHeader(
-      "set-cookie",
-      [cookies].flat().map((cookie) => `${cookie}; Path=${siteOf(url, address)}`),
-    );
-  for (const [name, value] of Object.entries(answer.headers ?? {}))
-    if (name !== "set-cookie") response.setHeader(name, value);
-  response.writeHead(answer.status).end(answer.body);
+  const { status, headers: told = {}, body: content = "" } = answer;
+  for (const [name, value] of Object.entries(told)) {
+    const values = typeof value === "string" ? [value] : value;
+    const site = name === "set-cookie" ? `; Path=${siteOf(url, address)}` : "";
+    response.setHeader(name, site ? values.map((cookie) => cookie + site) : value);
+  }
+  if (status !== 204) response.setHeader("content-length", Buffer.byteLength(content));
+  response.writeHead(status).end(content);
 }
 
 /** Cookies belong to the folder in which the server lies: that of the pages which use it. */

@@ -15,28 +15,32 @@ const hash = (text: string | Buffer) => createHash("sha1").update(text).digest("
 
 /** Where each company's beginnings lie. */
 const folders = new Map<Company, string>();
+/** The folder around those that end with this program. */
+let passing: string | undefined;
 
 /**
  * The demo company's beginnings are made once for the code that makes them: in the project's build, where all programs and test
  * runs find them. Those of other companies end with this program.
  */
 function folderOf(company: Company): string {
-  let folder = folders.get(company);
-  if (folder) return folder;
-  if (company === demo) folder = demoFolder();
-  else {
-    const own = mkdtempSync(join(tmpdir(), "quovane-company-"));
-    process.on("exit", () => rmSync(own, { recursive: true, force: true }));
-    folder = own;
-  }
+  const folder = folders.get(company) ?? (company === demo ? demoFolder() : passingFolder());
   folders.set(company, folder);
   return folder;
+}
+
+function passingFolder(): string {
+  if (!passing) {
+    const folder = mkdtempSync(join(tmpdir(), "quovane-companies-"));
+    process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+    passing = folder;
+  }
+  return mkdtempSync(join(passing, "company-"));
 }
 
 function demoFolder(): string {
   const all = join(dirname(program), isBuilt ? ".." : "../../build", "company");
   const sources = readdirSync(dirname(program), { recursive: true, encoding: "utf8" }).filter((name) =>
-    /\.ts$/.test(name),
+    /(?<!\.test)\.ts$/.test(name),
   );
   const code = isBuilt ? [program] : sources.sort().map((name) => join(dirname(program), name));
   const folder = join(all, hash(code.map((file) => hash(readFileSync(file))).join()));

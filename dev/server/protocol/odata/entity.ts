@@ -1,98 +1,93 @@
-import type { Column, Value } from "../../store/model";
+import type { Column, ColumnType, Value } from "../../store/model";
 import type { Models } from "../../store/models";
 import type { Operand } from "../../store/query";
 import { emptyId, isLarge } from "../../store/values";
 import { type Reader, readValue, unreadable, writeValue } from "./values";
 
 type Row = Readonly<Record<string, Value>>;
-type Entity = Record<string, unknown>;
-
-/** Writes a part of a row into the entity that is made of it. */
-type Write = (row: Row, entity: Entity) => void;
 
 /** Which columns are read for an entity, and how it is made of them. */
 export interface Shape {
   readonly columns: Record<string, Operand>;
-  readonly write: (row: Row) => Entity;
+  readonly write: (row: Row) => object;
+}
+
+/** An entity's members: plain ones with the column of the row that each shows, and entities of expanded lookups. */
+interface Node {
+  readonly model: string;
+  /** The lookups that lead from the record to this entity, "Account.Owner.". */
+  readonly way: string;
+  readonly members: Map<string, { key: string; type: ColumnType }>;
+  readonly lookups: Map<string, Node>;
 }
 
 /** The address by which entities refer to a record. */
 export const uriOf = (model: string, id: Value) => `${model}Collection(guid'${id ?? emptyId}')`;
 
-const list = (text: string | undefined) => (text ? text.split(",").map((name) => name.trim()) : []);
-
-/** The shape of entities with the members of `$select`, or with all plain ones; expanded lookups are entities within. */
-export function shapeOf(models: Models, model: string, reader: Reader, options: ReadonlyMap<string, string>): Shape {
-  const columns: Record<string, Operand> = { Id: { path: "Id" } };
-  const selected = list(options.get("$select")).map((path) => path.split("/"));
-  const expanded = new Set(list(options.get("$expand")));
-  for (const path of expanded) path.split("/").reduce((from, name) => models.target(from, name), model);
-
-  function plain(path: readonly string[], name: string, { type }: Column): Write {
-    const key = [...path, name].join(".");
-    const member = type === "lookup" ? `${name}Id` : name;
-    columns[key] = { path: key };
-    return (row, entity) => {
-      entity[member] = writeValue(row[key] ?? null, type, reader);
-    };
-  }
-
-  /** The members below a path: those that are selected, each in its place, or all where nothing below it is. */
-  function members(model: string, path: readonly string[], wanted: readonly (readonly string[])[]): Write[] {
-    const writes = new Map<string, Write>();
-    const chosen = new Map<string, (readonly string[])[]>();
-    for (const [name = "", ...rest] of wanted)
-      chosen.set(name, [...(chosen.get(name) ?? []), ...(rest.length ? [rest] : [])]);
-    if (chosen.size === 0) {
-      for (const column of models.get(model).columns) {
-        if (!isLarge(column)) writes.set(column.name, plain(path, column.name, column));
-        if (expanded.has([...path, column.name].join("/"))) chosen.set(column.name, []);
-      }
-    }
-    for (const [name, below] of chosen) {
-      const key = !hasColumn(models, model, name) && name.endsWith("Id") ? name.slice(0, -2) : name;
-      const column = models.column(model, key);
-      if (key !== name) writes.set(name, plain(path, key, column));
-      else if (column.type === "lookup") writes.set(`${name}/`, nested(model, path, column, below));
-      else if (!isLarge(column)) writes.set(name, plain(path, name, column));
-    }
-    return [...writes.values()];
-  }
-
-  function nested(
-    from: string,
-    path: readonly string[],
-    { name }: Column,
-    wanted: readonly (readonly string[])[],
-  ): Write {
-    const way = [...path, name];
-    if (!expanded.has(way.join("/"))) throw unreadable(`"${way.join("/")}" is selected and not expanded`);
-    const target = models.target(from, name);
-    const key = way.join(".");
-    columns[key] = { path: key };
-    const writes = members(target, way, wanted);
-    return (row, entity) => {
-      const id = row[key] ?? emptyId;
-      const inner: Entity = { __metadata: { uri: uriOf(target, id) } };
-      for (const write of writes) write(row, inner);
-      inner.Id = id;
-      entity[name] = inner;
-    };
-  }
-
-  const writes = members(model, [], selected);
-  return {
-    columns,
-    write(row) {
-      const entity: Entity = { __metadata: { uri: uriOf(model, row.Id ?? null), type: model } };
-      for (const write of writes) write(row, entity);
-      return entity;
-    },
-  };
+/** The column that a member shows. The value of a lookup itself is named after it, with "Id" behind. */
+export function memberOf(models: Models, model: string, name: string): { column: Column; isKey: boolean } {
+  const lookup = models.get(model).columns.find((column) => column.type === "lookup" && `${column.name}Id` === name);
+  return lookup ? { column: lookup, isKey: true } : { column: models.column(model, name), isKey: false };
 }
 
-const hasColumn = (models: Models, model: string, name: string) =>
-  models.get(model).columns.some((column) => column.name === name);
+const plainMembers = (models: Models, model: string) =>
+  models.get(model).columns.flatMap((column) => {
+    if (isLarge(column)) return [];
+    return column.type === "lookup" ? `${column.name}Id` : column.name;
+  });
+
+const list = (text: string | undefined) => (text ? text.split(",").map((path) => path.trim()) : []);
+
+/** The paths of all members that are asked for: where only a lookup is named, or nothing at all, those of all plain ones. */
+function pathsOf(models: Models, model: string, options: ReadonlyMap<string, string>): string[][] {
+  const expanded = list(options.get("$expand"));
+  const selected = options.get("$select") ? list(options.get("$select")) : ["", ...expanded];
+  return selected.flatMap((path) => {
+    const names = path ? path.split("/") : [];
+    const last = names.pop();
+    const from = names.reduce((model, name) => models.target(model, name), model);
+    if (last === undefined) return plainMembers(models, from).map((name) => [name]);
+    const { column, isKey } = memberOf(models, from, last);
+    if (column.type !== "lookup" || isKey) return isLarge(column) ? [] : [[...names, last]];
+    return plainMembers(models, models.target(from, last)).map((name) => [...names, last, name]);
+  });
+}
+
+/** The shape of entities with the members that `$select` and `$expand` ask for. */
+export function shapeOf(models: Models, model: string, reader: Reader, options: ReadonlyMap<string, string>): Shape {
+  const columns: Record<string, Operand> = { Id: { path: "Id" } };
+  const expanded = new Set(list(options.get("$expand")).map((path) => `${path.replaceAll("/", ".")}.`));
+  const nodeOf = (model: string, way: string): Node => ({ model, way, members: new Map(), lookups: new Map() });
+  const root = nodeOf(model, "");
+
+  function lookupOf(node: Node, name: string): Node {
+    const way = `${node.way}${name}.`;
+    if (!expanded.has(way)) throw unreadable(`"${name}" is selected and not expanded`);
+    const lookup = node.lookups.get(name) ?? nodeOf(models.target(node.model, name), way);
+    node.lookups.set(name, lookup);
+    columns[`${way}Id`] = { path: `${way}Id` };
+    return lookup;
+  }
+
+  for (const names of pathsOf(models, model, options)) {
+    const name = names.pop() ?? "";
+    const node = names.reduce(lookupOf, root);
+    const { column } = memberOf(models, node.model, name);
+    const key = node.way + column.name;
+    node.members.set(name, { key, type: column.type });
+    columns[key] = { path: key };
+  }
+
+  function write({ model, way, members, lookups }: Node, row: Row): object {
+    const id = row[`${way}Id`] ?? emptyId;
+    const entity: Record<string, unknown> = { __metadata: { uri: uriOf(model, id), ...(way ? {} : { type: model }) } };
+    for (const [name, { key, type }] of members) entity[name] = writeValue(row[key] ?? null, type, reader);
+    for (const [name, lookup] of lookups) entity[name] = write(lookup, row);
+    if (way) entity["Id"] = id;
+    return entity;
+  }
+  return { columns, write: (row) => write(root, row) };
+}
 
 /** The values that a request's body sets. `created` has the records that earlier parts of a change set have made, by "$1". */
 export function readEntity(
@@ -106,8 +101,7 @@ export function readEntity(
   const values: Record<string, Value> = {};
   for (const [name, value] of Object.entries(entity)) {
     if (name === "__metadata") continue;
-    const isKey = !hasColumn(models, model, name) && name.endsWith("Id");
-    const column = models.column(model, isKey ? name.slice(0, -2) : name);
+    const { column, isKey } = memberOf(models, model, name);
     const isReference = column.type === "lookup" && !isKey && value !== null;
     values[column.name] = isReference ? referenceIn(value, column, created) : readValue(value, column.type);
   }

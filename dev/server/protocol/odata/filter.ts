@@ -2,6 +2,7 @@ import type { ColumnType, Value } from "../../store/model";
 import type { Models } from "../../store/models";
 import type { Asker, Comparison, Condition, DatePart, Operand } from "../../store/query";
 import { emptyId } from "../../store/values";
+import { memberOf } from "./entity";
 import { readDateLiteral, unreadable } from "./values";
 
 const comparisons: Readonly<Record<string, Comparison>> = { eq: "=", ne: "<>", gt: ">", ge: ">=", lt: "<", le: "<=" };
@@ -44,16 +45,16 @@ export function readFilter(filter: string, model: string, models: Models, asker:
   return condition;
 }
 
-/** The column of a path: "Account/Name", or "AccountId" for the value of the lookup itself. */
+/** The column to which a path leads: "Account/Name", or "AccountId" for the value of the lookup itself. */
 export function readPath(path: string, model: string, models: Models): { path: string; type: ColumnType } {
   const names = path.split("/");
   const last = names.pop() ?? "";
-  const target = names.reduce((from, name) => models.target(from, name), model);
-  const known = models.get(target).columns.some(({ name }) => name === last);
-  const name = !known && last.endsWith("Id") && last.length > 2 ? last.slice(0, -2) : last;
-  const { type } = models.column(target, name);
-  if (name !== last && type !== "lookup") throw unreadable(`"${target}" has no column "${last}"`);
-  return { path: [...names, name].join("."), type };
+  const { column } = memberOf(
+    models,
+    names.reduce((from, name) => models.target(from, name), model),
+    last,
+  );
+  return { path: [...names, column.name].join("."), type: column.type };
 }
 
 class FilterReader {

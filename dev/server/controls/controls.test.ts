@@ -50,7 +50,9 @@ test("a rule acts on the requests it is about, and on no others", async () => {
     statuses.push((await caller.send("0/Mobile/Services/MobileDataService.ashx?functionName=x")).status);
   }
   expect(statuses).toEqual([404, 500, 500, 404]);
-  expect(await probe()).toBe(200);
+  controls.rule({ match: { path: "MobileDataService" }, do: { delay: 50 } });
+  const begin = performance.now();
+  expect([await probe(), performance.now() - begin >= 49]).toEqual([200, true]);
   const send = (number: number) => caller.send(`${dataService}InsertQuery`, { body: insert(number) });
   expect([(await send(108)).status, (await send(109)).status, (await send(109)).status]).toEqual([200, 408, 200]);
 });

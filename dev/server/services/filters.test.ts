@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Answer } from "../frame";
 import { startServer } from "../servers";
 import type { Row, Value } from "../store/model";
 import { Models } from "../store/models";
@@ -84,9 +85,11 @@ test("a filter finds the same rows through both services as by looking at each r
   const started = await startServer({ company: { ...smallCompany, rows: () => [...others, ...Object.entries(rows)] } });
   const caller = new Caller(started);
   await caller.signIn("ann", -120);
-  const read = async (address: string, body?: object) => {
-    const answer = await caller.send(`0/${address}`, { body });
-    return [answer.status, await answer.json()] as any;
+  // Straight to the server, which sees the same as over the network, but sooner.
+  const headers = { cookie: caller.cookie, orvcsrf: /ORVCSRF=([\w-]+)/.exec(caller.cookie)?.[1] };
+  const read = async (method: string, address: string, query?: object) => {
+    const body = Buffer.from(query ? JSON.stringify(query) : "");
+    return JSON.parse(String(((await started.server.answer({ method, address, headers, body })) as Answer).body));
   };
   const ids = (list: { Id: string }[] | undefined) => list?.map(({ Id }) => Number(Id.slice(-3)));
   let telling = 0;
@@ -96,13 +99,14 @@ test("a filter finds the same rows through both services as by looking at each r
     const text = writeText(scene, filter);
     const found = ids(rows[model]!.filter((row) => fulfils(scene, model, row, filter)))!;
     if (found.length > 0 && found.length < rows[model]!.length) telling++;
-    const [, entities] = await read(
+    const entities = await read(
+      "GET",
       `ServiceModel/EntityDataService.svc/${model}Collection?$select=Id&$filter=${encodeURIComponent(text)}&$top=-1`,
     );
     expect(ids(entities.d?.results) ?? entities, text).toEqual(found);
     const columns = { items: { Id: { expression: { expressionType: 0, columnPath: "Id" } } } };
     const query = { rootSchemaName: model, filters: writeJson(filter), columns };
-    const [, selected] = await read("DataService/json/SyncReply/SelectQuery", query);
+    const selected = await read("POST", "DataService/json/SyncReply/SelectQuery", query);
     expect(ids(selected.rows) ?? selected, `${text}\n${JSON.stringify(query)}`).toEqual(found);
   }
   expect(telling).toBeGreaterThan(120);

@@ -1,4 +1,5 @@
 import type { Column, Model } from "./model";
+import type { Referring } from "./query";
 import { Refusal } from "./refusal";
 
 const contact = { type: "lookup", referenceSchemaName: "Contact" } as const;
@@ -55,10 +56,12 @@ export class Models implements Iterable<Model> {
     return this.column(model, last);
   }
 
-  /** The model to which a lookup leads. */
-  target(model: string, lookup: string): string {
-    const { referenceSchemaName } = this.column(model, lookup);
-    if (!referenceSchemaName) throw new Refusal("unreadable", `"${lookup}" of "${model}" is no lookup`);
+  /** The model to which a step of a path leads. */
+  target(model: string, step: string): string {
+    const back = readStepBack(step);
+    if (back) return this.get(back.model).name;
+    const { referenceSchemaName } = this.column(model, step);
+    if (!referenceSchemaName) throw new Refusal("unreadable", `"${step}" of "${model}" is no lookup`);
     return referenceSchemaName;
   }
 
@@ -68,4 +71,12 @@ export class Models implements Iterable<Model> {
       for (const column of model.columns) if (column.referenceSchemaName === name) yield { model, column };
     }
   }
+}
+
+const stepBack = /^([=<>*]*)\[(\w+):(\w+)(?::(\w+))?\]$/;
+
+/** The step of a path that leads to rows which refer to this one, such as "[Activity:Account]"; undefined for a lookup. */
+export function readStepBack(step: string): (Referring & { readonly join: string }) | undefined {
+  const [, join = "", model, column, parentColumn] = stepBack.exec(step) ?? [];
+  return model && column ? { join, model, column, ...(parentColumn && { parentColumn }) } : undefined;
 }

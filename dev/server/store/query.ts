@@ -3,7 +3,8 @@ import type { Models } from "./models";
 
 /**
  * A column of the queried model or, over its lookups, of others: "Name", "Account.Owner.Name". "Account.Id" is the value of the
- * lookup itself, also where it leads nowhere.
+ * lookup itself, also where it leads nowhere. "[Activity:Account].Title" joins the rows that refer to this one: each row is found
+ * with each of them, and without any too, unless "=" stands before the step.
  */
 export type Path = string;
 

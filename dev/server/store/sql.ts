@@ -1,5 +1,5 @@
 import type { Column, ColumnType } from "./model";
-import type { Models } from "./models";
+import { type Models, readStepBack } from "./models";
 import type { Aggregate, Asker, Comparison, Condition, DatePart, Operand, Path, Query, Referring } from "./query";
 import { Refusal } from "./refusal";
 import { fold, foldedName, type Stored, toStored } from "./values";
@@ -44,6 +44,15 @@ class Writer {
   }
 }
 
+/** A model's table under its name in the statement. */
+interface Place {
+  readonly model: string;
+  readonly alias: string;
+}
+
+/** How rows that refer to others are joined, by the signs before the step to them. */
+const joinKinds: Readonly<Record<string, string>> = { "=": "INNER", "<": "RIGHT", "<>": "FULL", "*": "CROSS" };
+
 /** A table in a statement, with those that are joined to it over lookups. */
 class Source {
   readonly alias: string;
@@ -75,23 +84,31 @@ class Source {
   private find(path: Path): { alias: string; column: Column } {
     const { models } = this.writer;
     const names = path.split(".");
-    if (names.length > 1 && names.at(-1) === "Id") names.pop();
+    if (names.at(-1) === "Id" && names.length > 1 && !readStepBack(names.at(-2) ?? "")) names.pop();
     const last = names.pop() ?? "";
-    let { model, alias } = this as { model: string; alias: string };
+    let { model, alias }: Place = this;
     let way = "";
     for (const name of names) {
       way += `${name}.`;
       const target = models.target(model, name);
-      alias = this.joins.get(way) ?? this.join(way, target, `${alias}.${quoted(name)}`);
+      alias = this.joins.get(way) ?? this.join(way, { from: { model, alias }, name, target });
       model = target;
     }
     return { alias, column: models.column(model, last) };
   }
 
-  private join(way: string, model: string, key: string): string {
+  private join(way: string, { from, name, target }: { from: Place; name: string; target: string }): string {
+    const { models } = this.writer;
     const alias = this.writer.nextAlias();
+    const column = (place: Place, name: string) => `${place.alias}.${quoted(models.column(place.model, name).name)}`;
+    const there = { model: target, alias };
+    const back = readStepBack(name);
+    const condition = back
+      ? `${column(there, back.column)} = ${column(from, back.parentColumn ?? "Id")}`
+      : `${column(there, "Id")} = ${column(from, name)}`;
+    const kind = joinKinds[back?.join ?? ""] ?? "LEFT";
     this.joins.set(way, alias);
-    this.joined.push(`LEFT JOIN ${quoted(model)} ${alias} ON ${alias}."Id" = ${key}`);
+    this.joined.push(`${kind} JOIN ${quoted(target)} ${alias}${kind === "CROSS" ? "" : ` ON ${condition}`}`);
     return alias;
   }
 

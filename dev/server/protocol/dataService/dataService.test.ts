@@ -189,6 +189,48 @@ test("rows are answered in the order, part and form that was asked for", () => {
   expect(ask("SelectQuery", counted)).toEqual({ rows: [{ Count: 4 }], rowConfig: { Count: { dataValueType: 4 } } });
 });
 
+test("rows that refer to a record are read beside it, and aggregated for each", () => {
+  const items = (...columns: [string, object][]) => ({
+    items: Object.fromEntries(columns.map(([name, expression]) => [name, { expression }])),
+  });
+  const read = (columns: object, more: object = {}) =>
+    ask("SelectQuery", { rootSchemaName: "Contact", columns, ...more }).rows.map(Object.values);
+  const title = (join: string) => items(["Name", column("Name")], ["Title", column(`${join}[Activity:Contact].Title`)]);
+  const joined = [
+    ["Ann O'Neil", "Call"],
+    ["Ann O'Neil", "Visit"],
+    ["Ben Smith", "call back"],
+  ];
+  expect(read(title("="))).toEqual(joined);
+  expect(read(title(""))).toEqual([...joined, ["Юлия Смирнова", ""], ["100% <b>", ""]]);
+  expect(read(title(""), { filters: compare("[Activity:Contact].Minutes", 7, value(4, 10)) })).toEqual([joined[1]]);
+
+  const minutes = (aggregationType: number) => ({
+    expressionType: 3,
+    aggregationType,
+    columnPath: "[Activity:Contact].Minutes",
+    subFilters: group([compare("Title", 9, value(1, "c"))]),
+  });
+  expect(read(items(["Count", minutes(1)], ["Sum", minutes(2)]))).toEqual([
+    [1, 10],
+    [0, null],
+    [0, null],
+    [0, null],
+  ]);
+  const each = {
+    expressionType: 1,
+    functionType: 2,
+    aggregationType: 1,
+    functionArgument: column("[Activity:Contact].Id"),
+  };
+  const counts = items(["Account", column("Account.Name")], ["Count", each]);
+  expect(read(counts).sort()).toEqual([
+    ["", 0],
+    ["Alpha", 2],
+    ["beta & Söhne", 1],
+  ]);
+});
+
 test("the older form of a select reads all rows, with identifiers of zeros for empty lookups", () => {
   const items = { Name: { expression: column("Name") }, "Account.Id": { expression: column("Account.Id") } };
   const select = { filters: null, rowCount: -1, allColumns: false, operationType: 0, rootSchemaName: "Contact" };

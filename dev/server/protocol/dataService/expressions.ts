@@ -1,5 +1,5 @@
 import type { ColumnType } from "../../store/model";
-import type { Models } from "../../store/models";
+import { type Models, readStepBack } from "../../store/models";
 import type { Aggregate, Asker, Condition, DatePart, Operand, Path, Referring } from "../../store/query";
 import { type Given, given, meaning, unreadable } from "./json";
 import { readMacro } from "./macros";
@@ -44,16 +44,18 @@ export function readExpression(reading: Reading, model: string, expression: unkn
       const constant = readParameter(given(known.parameter, "parameter"));
       return { operand: constant, type: constant.type };
     }
-    case 3:
-      return readAggregate(reading, model, known, known.columnPath, (from) =>
-        readFilter(reading, from, known.subFilters),
-      );
+    case 3: {
+      const { referring, path } = readReferring(known.columnPath);
+      const { operand, type } = readAggregate(reading, referring.model, known, path);
+      const where = readFilter(reading, referring.model, known.subFilters);
+      return { operand: { ...operand, over: { ...referring, ...(where && { where }) } }, type };
+    }
     default:
       throw unreadable(`There is no type of expressions ${JSON.stringify(known.expressionType)}`);
   }
 }
 
-function readColumn({ models }: Reading, model: string, path: unknown): Typed & { readonly operand: { path: Path } } {
+function readColumn({ models }: Reading, model: string, path: unknown) {
   if (typeof path !== "string") throw unreadable("A column has no path");
   return { operand: { path }, type: models.columnAt(model, path).type };
 }
@@ -79,34 +81,25 @@ function readFunction(reading: Reading, model: string, expression: Given, readFi
   }
 }
 
-/** An aggregation of the rows themselves or, over a reverse path, of the rows that refer to each of them. */
 function readAggregate(
   reading: Reading,
   model: string,
   { aggregationType, aggregationEvalType }: Given,
-  path: unknown,
-  readWhere?: (model: string) => Condition | undefined,
-): Typed {
+  columnPath: unknown,
+) {
   const aggregate = meaning(aggregates, aggregationType, "aggregation");
-  const reverse = readReversePath(path);
-  const { operand, type } = readColumn(reading, reverse?.referring.model ?? model, reverse?.path ?? path);
-  const where = reverse && readWhere?.(reverse.referring.model);
+  const { operand, type } = readColumn(reading, model, columnPath);
   return {
-    operand: {
-      aggregate,
-      of: operand.path,
-      ...(aggregationEvalType === 2 && { distinct: true }),
-      ...(reverse && { over: { ...reverse.referring, ...(where && { where }) } }),
-    },
+    operand: { aggregate, of: operand.path, ...(aggregationEvalType === 2 && { distinct: true }) },
     type: aggregate === "count" ? "number" : aggregate === "avg" ? "decimal" : type,
   };
 }
 
-const reversePath = /^([=<>*]*)\[([\w-]+):([\w-]+)(?::([\w-]+))?\]\.(.+)$/;
-
-/** A path over rows that refer to this one, "[Activity:Account].Title"; an inner join asks that there are any. */
-export function readReversePath(path: unknown): { isInner: boolean; referring: Referring; path: Path } | undefined {
-  const [, join, model, column, parentColumn, rest] = reversePath.exec(String(path)) ?? [];
-  if (!model || !column || !rest) return undefined;
-  return { isInner: join === "=", referring: { model, column, ...(parentColumn && { parentColumn }) }, path: rest };
+/** Parts a path into the step to rows that refer to this one, "[Activity:Account]", and their own path. */
+export function readReferring(path: unknown): { referring: Referring; path: Path } {
+  const [step = "", rest = ""] = String(path).split(/\.(.*)/s);
+  const back = readStepBack(step);
+  if (!back) throw unreadable(`${JSON.stringify(path)} leads to no referring rows`);
+  const { join: _, ...referring } = back;
+  return { referring, path: rest };
 }

@@ -1,6 +1,6 @@
 import type { Answer, Incoming } from "../frame";
 
-/** Which requests a rule is about: those whose address and body hold these texts. */
+/** Which requests a rule is about: those whose address, below the server's and without the workspace, and body hold these texts. */
 export interface Match {
   readonly method?: string;
   readonly path?: string;
@@ -28,11 +28,22 @@ export interface Rule {
   readonly do: Deed;
 }
 
+/** Something that happens once, and can be waited for. */
+class Moment {
+  hasCome = false;
+  come!: () => void;
+  readonly coming = new Promise<void>((resolve) => {
+    this.come = () => {
+      this.hasCome = true;
+      resolve();
+    };
+  });
+}
+
+/** A name under which requests wait. */
 interface Latch {
-  readonly opened: Promise<void>;
-  open(): void;
-  readonly reached: Promise<void>;
-  reach(): void;
+  readonly reached: Moment;
+  readonly released: Moment;
 }
 
 interface Counted extends Rule {
@@ -48,18 +59,18 @@ export class Rules {
   add(rule: Rule): void {
     const { hold } = rule.do;
     // A name that was released before holds again.
-    if (hold) this.latches.delete(hold);
+    if (hold && this.latch(hold).released.hasCome) this.latches.delete(hold);
     this.rules.push({ ...rule, seen: 0 });
   }
 
   /** Lets go on what waits under the name, and whatever comes later. */
   release(name: string): void {
-    this.latch(name).open();
+    this.latch(name).released.come();
   }
 
   /** Resolves when a request waits under the name. */
   held(name: string): Promise<void> {
-    return this.latch(name).reached;
+    return this.latch(name).reached.coming;
   }
 
   copy(): readonly Counted[] {
@@ -71,7 +82,7 @@ export class Rules {
     this.rules = rules.map((rule) => ({ ...rule }));
     const { latches } = this;
     this.latches = new Map();
-    for (const latch of latches.values()) latch.open();
+    for (const { released } of latches.values()) released.come();
   }
 
   /** Answers a request by the first rule that acts on it, else by the server. */
@@ -79,12 +90,12 @@ export class Rules {
     const deed = this.find(request);
     if (!deed) return serve();
     const { latches } = this;
-    if (deed.delay) await new Promise((resolve) => setTimeout(resolve, deed.delay));
     if (deed.hold) {
-      const latch = this.latch(deed.hold);
-      latch.reach();
-      await latch.opened;
+      const { reached, released } = this.latch(deed.hold);
+      reached.come();
+      await released.coming;
     }
+    if (deed.delay) await new Promise((resolve) => setTimeout(resolve, deed.delay));
     if (deed.drop === "before" || latches !== this.latches) return "cut";
     if (deed.status) return { status: deed.status, headers: { ...deed.headers }, body: textOf(deed.body) };
     const answer = await serve();
@@ -103,21 +114,10 @@ export class Rules {
   }
 
   private latch(name: string): Latch {
-    const known = this.latches.get(name);
-    if (known) return known;
-    const [opened, reached] = [gate(), gate()];
-    const latch = { opened: opened.passed, open: opened.open, reached: reached.passed, reach: reached.open };
+    const latch = this.latches.get(name) ?? { reached: new Moment(), released: new Moment() };
     this.latches.set(name, latch);
     return latch;
   }
-}
-
-function gate(): { passed: Promise<void>; open: () => void } {
-  let open = () => {};
-  const passed = new Promise<void>((resolve) => {
-    open = resolve;
-  });
-  return { passed, open };
 }
 
 function matches({ method, path = "", body = "" }: Match, request: Incoming): boolean {

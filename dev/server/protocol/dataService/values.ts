@@ -85,7 +85,7 @@ function refuseBytes(): never {
   throw unreadable("Files and images are not sent here");
 }
 
-/** The same value in the type of what it is compared with or written to. */
+/** The same value as one of another type. */
 export function convert({ value, type }: Constant, to: ColumnType, asker: Asker): Constant {
   if (value === null || type === to) return { value, type: to };
   if (type === "datetime" && to === "date") return { value: dayOf(value as string, asker), type: to };

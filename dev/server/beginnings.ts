@@ -15,26 +15,24 @@ const hash = (text: string | Buffer) => createHash("sha1").update(text).digest("
 
 /** Where each company's beginnings lie. */
 const folders = new Map<Company, string>();
-/** The folder around those that end with this program. */
-let passing: string | undefined;
 
 /**
  * The demo company's beginnings are made once for the code that makes them: in the project's build, where all programs and test
- * runs find them. Those of other companies end with this program.
+ * runs find them. Those of other companies go with their servers.
  */
 function folderOf(company: Company): string {
-  const folder = folders.get(company) ?? (company === demo ? demoFolder() : passingFolder());
+  const folder =
+    folders.get(company) ?? (company === demo ? demoFolder() : mkdtempSync(join(tmpdir(), "quovane-company-")));
   folders.set(company, folder);
   return folder;
 }
 
-function passingFolder(): string {
-  if (!passing) {
-    const folder = mkdtempSync(join(tmpdir(), "quovane-companies-"));
-    process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
-    passing = folder;
-  }
-  return mkdtempSync(join(passing, "company-"));
+/** A server of the company has ended: what only it needed is made again if there is another. */
+export function forgetBeginnings(company: Company): void {
+  const folder = folders.get(company);
+  if (!folder || company === demo) return;
+  folders.delete(company);
+  rmSync(folder, { recursive: true, force: true });
 }
 
 function demoFolder(): string {

@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { allowedRecords } from "./allowed";
-import { beginningOf, fileOf } from "./beginnings";
+import { beginningOf, fileOf, forgetBeginnings } from "./beginnings";
 import type { Company, CompanyOptions } from "./company/company";
 import { Controls } from "./controls/controls";
 import { pass } from "./controls/pass";
@@ -85,6 +85,7 @@ export class BusinessServer {
   close(): void {
     this.opened?.close();
     this.opened = undefined;
+    forgetBeginnings(this.company);
   }
 
   /** Answers a request, or says that its connection is to be cut. */

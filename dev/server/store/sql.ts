@@ -157,22 +157,17 @@ class Source {
     const values = condition.in.map((one) => this.term(one));
     const [first] = values;
     if (!first) return "0";
-    if (values.some(({ type }) => type !== first.type)) {
-      return joined(
-        values.map((value) => this.compare(left, "=", value)),
-        " OR ",
-      );
+    // Values of one type are looked up all at once.
+    if (values.every(({ type }) => type === first.type)) {
+      return `(${this.comparable(left, first)} IN (${values.map((value) => this.comparable(value, left)).join(", ")}))`;
     }
-    return `(${this.comparable(left, first)} IN (${values.map((value) => this.comparable(value, left)).join(", ")}))`;
+    const found = values.map((value) => this.compare(left, "=", value));
+    return joined(found, " OR ");
   }
 
   private joinConditions(conditions: readonly Condition[], operation: string, none: string): string {
-    return conditions.length > 0
-      ? joined(
-          conditions.map((one) => this.condition(one)),
-          operation,
-        )
-      : none;
+    const written = conditions.map((one) => this.condition(one));
+    return written.length > 0 ? joined(written, operation) : none;
   }
 
   /** The rows of another model that refer to this one's. */

@@ -1,4 +1,5 @@
 import type { Company } from "./company";
+import { configuration } from "./configuration";
 import { makeRows } from "./data/rows";
 import { makeFile } from "./files";
 import { models } from "./models";
@@ -10,5 +11,5 @@ export const company: Company = {
   users,
   rows: makeRows,
   makeFile,
-  configuration: { manifest: [], titles: {}, modules: {}, generatedPages: {} },
+  configuration,
 };

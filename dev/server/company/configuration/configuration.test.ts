@@ -1,0 +1,195 @@
+import { expect, test } from "vitest";
+import { root } from "#toolkit/classes/registry";
+import { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import "#core/dates/datePeriods";
+import "#core/startup/sharedMembers";
+import "#core/values/macros";
+import "#core/vocabulary/pages";
+import { Filter } from "#data/filters/filter";
+import { models } from "../models";
+import { configuration } from ".";
+import { manifest } from "./manifest";
+import { sdk } from "./sdk";
+
+type Settings = Record<string, any>;
+const byName = new Map(models.map((model) => [model.name, model]));
+const systemColumns = ["Id", "CreatedOn", "CreatedBy", "ModifiedOn", "ModifiedBy"];
+
+/** Whether the path leads from column to column over lookups. */
+function leads(model: string | undefined, path: string): boolean {
+  const [first, ...rest] = path.split(".");
+  const column = byName.get(model ?? "")?.columns.find(({ name }) => name === first);
+  if (rest.length > 0) return leads(column?.referenceSchemaName, rest.join("."));
+  return column !== undefined || (byName.has(model ?? "") && systemColumns.includes(path));
+}
+
+/** Under these names stand columns of the model that is configured, and of the model that the same settings name. */
+const own =
+  /^(columns?|columnName|displayColumn|property|primaryKey|masterColumn(Name)?|(start|end)DateColumnName|triggeredByColumns|dependentColumnNames|conditionalColumns|leftColumn|rightColumn|filteredColumn|parent|child|sourceModelColumnNames)$/;
+const others =
+  /^(foreignKey|parentColumnName|detailColumn|assocProperty|orderByColumns|destinationModelColumnNames|evaluateModelColumnConfig)$/;
+
+/** All columns that the settings name and no model has. */
+function strayColumns(model: string, settings: unknown): string[] {
+  if (typeof settings !== "object" || settings === null) return [];
+  if (Array.isArray(settings)) return settings.flatMap((item) => strayColumns(model, item));
+  const {
+    modelName,
+    model: detail,
+    entitySchemaName,
+    values,
+    filteredColumn,
+    triggeredByColumns,
+  } = settings as Settings;
+  // The filter of a rule is one for the records among which a lookup lets choose.
+  const filtered = byName.get(model)?.columns.find(({ name }) => name === (filteredColumn ?? triggeredByColumns?.[0]));
+  const named = modelName ?? detail ?? entitySchemaName ?? values?.entitySchemaName;
+  const other = named ?? filtered?.referenceSchemaName ?? model;
+  return Object.entries(settings).flatMap(([key, value]) => {
+    const owner = own.test(key) ? model : others.test(key) ? other : undefined;
+    if (!owner) return strayColumns(key === "filters" || key === "filter" ? other : model, value);
+    const paths = [value].flat().map((item) => item?.column ?? item?.name ?? item);
+    return paths
+      .filter((path) => typeof path === "string" && path && !leads(owner, path))
+      .map((path) => `${owner}.${path}`);
+  });
+}
+
+interface Call {
+  readonly operation: string;
+  readonly given: any[];
+}
+
+/** Runs a module where every operation that the client will have is there, and only writes down what it is told. */
+function run(text: string): Call[] {
+  const calls: Call[] = [];
+  const recorded = (part: string, operations: readonly string[]) =>
+    Object.fromEntries(
+      operations.map((name) => [name, (...given: any[]) => void calls.push({ operation: `${part}.${name}`, given })]),
+    );
+  const define = (name: string, { statics = {}, defined }: Settings) => {
+    calls.push({ operation: "define", given: [name] });
+    defined?.({ ...statics, initFields: () => {} });
+    known["configuration"][name.replace("Quovane.configuration.", "")] = class {};
+  };
+  const known: Settings = {
+    define,
+    configuration: { SystemModels: [] },
+    model: Object.fromEntries([...byName].map(([name]) => [name, class {}])),
+    sdk: Object.fromEntries(Object.entries(sdk).map(([part, operations]) => [part, recorded(part, operations)])),
+    AppSyncModule: recorded("AppSyncModule", ["setHandler"]),
+    SyncUtils: recorded("SyncUtils", ["addSyncModule"]),
+    PushNotification: recorded("PushNotification", ["setDefaultReceiver"]),
+    DynamicLink: recorded("DynamicLink", ["setReceiver"]),
+    CallerId: recorded("CallerId", ["setDataLoader"]),
+    RuleTypes: strict("Requirement Activation Visibility MutualFiltration Filtration Comparison RegExp Custom"),
+    RequirementTypes: strict("Simple OneOf"),
+    ModelEvents: strict("Inserting Updating Deleting Inserted Updated Deleted"),
+    IconsConfiguration: KeyedCollection.create(),
+  };
+  const quovane = new Proxy(known, {
+    get: (_, name: string) => known[name] ?? strictly(name, (root as Settings)[name]),
+  });
+  new Function("Quovane", "LocalizableStrings", text)(quovane, strictly("LocalizableStrings", titlesIn("en-GB")));
+  return calls;
+}
+
+const strict = (names: string) => strictly(names, Object.fromEntries(names.split(" ").map((name) => [name, name])));
+
+/** The same, but for names that it doesn't have, which are faults. */
+function strictly(title: string, value: any): any {
+  if (value === undefined) throw new Error(`There is no Quovane.${title}`);
+  if (typeof value === "function") return value;
+  return new Proxy(value, {
+    get(target, name: string) {
+      if (!(name in target)) throw new Error(`${title} has no ${name}`);
+      return target[name];
+    },
+  });
+}
+
+const titlesIn = (culture: string) =>
+  Object.fromEntries(Object.entries(configuration.titles).map(([key, texts]) => [key, texts[culture]]));
+
+test.each(Object.entries(configuration.modules))("%s runs, and names only columns that there are", (_, text) => {
+  const calls = run(text);
+  const stray = calls.flatMap(({ operation, given: [model, ...given] }) => {
+    if (operation.endsWith("MetadataApplier.applyMetadata")) {
+      const operations = [model, ...given].flat();
+      return strayColumns(operations[0].values.entitySchemaName, operations);
+    }
+    const [part, name = ""] = operation.split(".");
+    if (!Object.hasOwn(sdk, part ?? "") || part === "Application") return [];
+    if (!byName.has(model)) return [`${operation}: ${model}`];
+    // Lists are told their columns one by one, record pages set by set.
+    if (/^set.*Columns?$/.test(name)) return strayColumns(model, { columns: given[0] });
+    const set = name === "addEmbeddedDetail" ? given[0].modelName : model;
+    const columns = Array.isArray(given[1]) ? given[1] : [];
+    return [...strayColumns(model, given[0]), ...strayColumns(set, { columns })];
+  });
+  expect(calls.length > 0 || text.includes("IconsConfiguration")).toBe(true);
+  expect(stray).toEqual([]);
+});
+
+test("the manifest names models, columns, modules and titles that there are", () => {
+  const faults: string[] = [];
+  const expectKnown = (kind: string, known: (name: string) => boolean, names: unknown) => {
+    for (const name of [names ?? []].flat() as string[]) if (!known(name)) faults.push(`${kind} ${name}`);
+  };
+  const isModel = (name: string) => byName.has(name);
+  const isModule = (name: string) => name in configuration.modules;
+  const check = ({ Models = {}, Modules = {}, SyncOptions = {}, Features = {}, ...manifest }: Settings) => {
+    expectKnown("module", isModule, [manifest["CustomSchemas"], manifest["SyncExtensions"]].flat().filter(Boolean));
+    for (const [name, model] of Object.entries<Settings>(Models)) {
+      expectKnown("model", isModel, [name, ...(model["RequiredModels"] ?? [])]);
+      expectKnown("module", isModule, [...(model["ModelExtensions"] ?? []), ...(model["PagesExtensions"] ?? [])]);
+    }
+    for (const { Model, Title } of Object.values<Settings>(Modules)) {
+      expectKnown("model", isModel, Model);
+      expectKnown("title", (title) => title in configuration.titles, Title);
+    }
+    expectKnown("model", isModel, SyncOptions["SysLookupsImportConfig"]);
+    for (const item of SyncOptions["ModelDataImportConfig"] ?? []) {
+      const { Name, SyncColumns, SyncFilter, SyncByParentObjectWithRights, HistoricalColumns }: Settings =
+        typeof item === "string" ? { Name: item } : item;
+      const columns = [SyncColumns, SyncByParentObjectWithRights, HistoricalColumns].flat().filter(Boolean);
+      expectKnown("model", isModel, Name);
+      expectKnown(
+        `column of ${Name}`,
+        (path) => leads(Name, path),
+        columns.map((column) => column.Name ?? column),
+      );
+      if (!Array.isArray(SyncFilter)) checkFilter(Name, SyncFilter);
+    }
+    for (const part of Object.values<Settings>(Features)) check(part);
+  };
+  const checkFilter = (model: string, filter?: Settings) => {
+    for (const subfilter of filter?.["subfilters"] ?? []) checkFilter(model, subfilter);
+    const { modelName = model, assocProperty, property } = filter ?? {};
+    const columns = [assocProperty, property].filter(Boolean);
+    expectKnown(`column of ${modelName}`, (path) => leads(modelName, path), columns);
+  };
+  for (const part of manifest) check(part);
+  expect(faults).toEqual([]);
+});
+
+test("a phone fetches what its user has to do, not what is long past", () => {
+  const items = manifest.flatMap((part) => (part as Settings)["SyncOptions"].ModelDataImportConfig);
+  const { SyncFilter } = items.find(({ Name }) => Name === "Activity");
+  const currentFilter = Filter.create({ type: 1 });
+  let result: Filter | undefined;
+  const success = (filter: Filter) => {
+    result = filter;
+  };
+  new Function("Quovane", `return ${SyncFilter.join("\n")}`)(root)({ currentFilter, success });
+  expect(result?.subfilters?.map(({ property }) => property)).toEqual(["DueDate", "Owner"]);
+});
+
+test("every title is used, and every one that is used is there", () => {
+  const texts = [JSON.stringify(manifest), ...Object.values(configuration.modules)].join("\n");
+  const columns = models.flatMap((model) => model.columns.map(({ name }) => name));
+  const used = texts.match(/(?<=")[A-Z]\w+(Title|Label|Placeholder|Message)(?=")/g) ?? [];
+  expect([...new Set(used)].filter((key) => !columns.includes(key)).sort()).toEqual(
+    Object.keys(configuration.titles).sort(),
+  );
+});

@@ -1,0 +1,21 @@
+import type { Configuration } from "../company";
+import { manifest } from "./manifest";
+import { titles } from "./titles";
+
+const files = import.meta.glob<string>("./modules/*.js", { query: "?raw", import: "default", eager: true });
+
+/** How the company has set up its phones. */
+export const configuration: Configuration = {
+  manifest,
+  titles,
+  modules: Object.fromEntries(
+    Object.entries(files).map(([path, text]) => [path.replace(/^.*\/|\.js$/g, ""), text] as const),
+  ),
+  // Contacts have a list page of their own.
+  generatedPages: Object.fromEntries(
+    ["Account", "Activity", "Deal", "Product"].map((modelName) => [
+      `Mobile${modelName}GridPage`,
+      { modelName, pageType: "Grid" },
+    ]),
+  ),
+};

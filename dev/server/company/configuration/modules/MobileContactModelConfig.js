@@ -1,0 +1,147 @@
+// Contacts: the people whom the sales office talks to.
+
+Quovane.sdk.GridPage.setTitle("Contact", "ContactSectionTitle");
+Quovane.sdk.GridPage.setPrimaryColumn("Contact", "Name");
+Quovane.sdk.GridPage.setSubtitleColumns("Contact", ["JobTitle", "Account"]);
+Quovane.sdk.GridPage.setImageColumn("Contact", "Photo.Data", "NoPhoto");
+Quovane.sdk.GridPage.setOrderByColumns("Contact", { column: "Name", orderType: Quovane.OrderTypes.ASC });
+Quovane.sdk.GridPage.setSearchColumns("Contact", ["Name", "Account", "Email"]);
+Quovane.sdk.GridPage.setAdditionalFilterModule("Contact", {
+  name: "Account",
+  type: Quovane.FilterModuleTypes.Lookup,
+  columnName: "Account",
+  modelName: "Account",
+  title: LocalizableStrings["AccountFilterTitle"],
+  pickerTitle: LocalizableStrings["AccountFilterTitle"],
+  isExtra: true,
+});
+
+Quovane.sdk.LookupGridPage.setPrimaryColumn("Contact", "Name");
+Quovane.sdk.LookupGridPage.setSubtitleColumns("Contact", ["Account"]);
+Quovane.sdk.LookupGridPage.setSearchColumn("Contact", "Name");
+
+Quovane.sdk.RecordPage.setTitle("Contact", "preview", "ContactPageTitle");
+Quovane.sdk.RecordPage.setTitle("Contact", "update", "ContactPageTitle");
+Quovane.sdk.RecordPage.setTitle("Contact", "create", "NewContactPageTitle");
+Quovane.sdk.RecordPage.setImageConfig("Contact", {
+  column: "Photo",
+  imageDataColumnName: "Data",
+  imageDisplayColumnName: "Name",
+  defaultImageId: "NoPhoto",
+});
+
+Quovane.sdk.RecordPage.addColumnSet("Contact", { name: "primaryColumnSet", isPrimary: true }, [
+  { name: "Name", useAsLabel: true, placeHolder: "ContactNamePlaceholder" },
+  { name: "JobTitle" },
+  { name: "Account" },
+  { name: "MobilePhone", viewType: Quovane.ViewTypes.Phone },
+  { name: "Phone", viewType: Quovane.ViewTypes.Phone },
+  { name: "Email", viewType: Quovane.ViewTypes.Email },
+]);
+
+Quovane.sdk.RecordPage.addEmbeddedDetail(
+  "Contact",
+  {
+    name: "Communications",
+    position: 1,
+    title: "ContactOptionsTitle",
+    modelName: "ContactCommunication",
+    primaryKey: "Id",
+    foreignKey: "Contact",
+    orderByColumns: [{ column: "CommunicationType", orderType: Quovane.OrderTypes.ASC }],
+    displaySeparator: false,
+  },
+  [
+    { name: "CommunicationType", useAsLabel: true, label: { emptyText: "ContactOptionPlaceholder" } },
+    { name: "Number", hideLabel: true, viewType: { typeColumn: "CommunicationType" } },
+  ],
+);
+
+Quovane.sdk.RecordPage.addColumnSet(
+  "Contact",
+  { name: "addressColumnSet", position: 2, title: "AddressTitle", collapsible: true, isCollapsed: true },
+  [
+    {
+      name: "Address",
+      viewType: Quovane.ViewTypes.Map,
+      typeConfig: { additionalMapColumns: ["City", "Country"] },
+    },
+    { name: "PostalCode" },
+    { name: "City" },
+    { name: "Country" },
+  ],
+);
+
+Quovane.sdk.RecordPage.addColumnSet("Contact", { name: "moreColumnSet", position: 3, title: "MoreTitle" }, [
+  { name: "BirthDate" },
+  { name: "Owner" },
+  { name: "Confirmed" },
+  { name: "Notes", isMultiline: true },
+]);
+
+Quovane.sdk.Details.add("Contact", {
+  name: "Activities",
+  position: 10,
+  title: "ActivitySectionTitle",
+  model: "Activity",
+  parentColumnName: "Contact",
+  masterColumnName: "Id",
+});
+Quovane.sdk.Details.add("Contact", {
+  name: "Deals",
+  position: 11,
+  title: "DealSectionTitle",
+  model: "Deal",
+  parentColumnName: "Contact",
+  showForVisibleModule: true,
+});
+Quovane.sdk.Details.add("Contact", {
+  name: "Files",
+  position: 12,
+  title: "FilesTitle",
+  model: "ContactFile",
+  parentColumnName: "Contact",
+});
+// Files come from the office: on the way they are read, and new ones added.
+Quovane.sdk.Details.setChangeModes("Contact", "Files", [Quovane.ChangeModes.Create]);
+
+Quovane.sdk.RecordPage.addColumnSet("ContactFile", { name: "primaryColumnSet", isPrimary: true }, [
+  { name: "Name" },
+  { name: "Data", hideLabel: true, displayColumn: "Name" },
+]);
+Quovane.sdk.GridPage.setPrimaryColumn("ContactFile", "Name");
+Quovane.sdk.GridPage.setSubtitleColumns("ContactFile", ["CreatedOn"]);
+
+Quovane.sdk.Actions.add("Contact", {
+  name: "Call",
+  actionClassName: "Quovane.ActionPhone",
+  position: 1,
+  isVisibleInGrid: true,
+  communication: { model: "ContactCommunication", filterColumn: "Contact" },
+  labelColumn: "CommunicationType",
+  valueColumn: "Number",
+});
+Quovane.sdk.Actions.add("Contact", {
+  name: "Email",
+  actionClassName: "Quovane.ActionEmail",
+  position: 2,
+  isVisibleInGrid: true,
+  communication: { model: "ContactCommunication", filterColumn: "Contact" },
+  labelColumn: "CommunicationType",
+  valueColumn: "Number",
+});
+Quovane.sdk.Actions.add("Contact", {
+  name: "Meeting",
+  actionClassName: "Quovane.ActionMeeting",
+  position: 3,
+  isVisibleInGrid: true,
+  modelName: "Activity",
+  sourceModelColumnNames: ["Id", "Account", "Account.Address"],
+  destinationModelColumnNames: ["Contact", "Account", "Location"],
+  evaluateModelColumnConfig: [
+    { column: "Owner", value: { isMacros: true, value: Quovane.ValueMacros.CurrentUserContact } },
+  ],
+  defineTitle: "Sys.Action.Meeting.Title",
+});
+Quovane.sdk.Actions.add("Contact", { name: "Copy", actionClassName: "Quovane.ActionCopy", position: 4 });
+Quovane.sdk.Actions.add("Contact", { name: "Delete", actionClassName: "Quovane.ActionDelete", position: 5 });

@@ -1,0 +1,94 @@
+// Deals: what customers want to buy, and how far it has come.
+
+Quovane.sdk.GridPage.setTitle("Deal", "DealSectionTitle");
+Quovane.sdk.GridPage.setPrimaryColumn("Deal", "Name");
+Quovane.sdk.GridPage.setSubtitleColumns("Deal", ["Account", "Stage"]);
+Quovane.sdk.GridPage.setSecondaryColumn("Deal", "Amount", "AmountLabel");
+Quovane.sdk.GridPage.setOrderByColumns("Deal", { column: "CloseDate", orderType: Quovane.OrderTypes.DESC });
+Quovane.sdk.GridPage.setSearchColumns("Deal", ["Name", "Account"]);
+Quovane.sdk.GridPage.setAdditionalFilterModule("Deal", {
+  name: "Stage",
+  type: Quovane.FilterModuleTypes.Lookup,
+  columnName: "Stage",
+  modelName: "DealStage",
+  title: LocalizableStrings["StageFilterTitle"],
+  pickerTitle: LocalizableStrings["StageFilterTitle"],
+  isExtra: true,
+});
+
+Quovane.sdk.LookupGridPage.setPrimaryColumn("Deal", "Name");
+Quovane.sdk.LookupGridPage.setSubtitleColumns("Deal", ["Account"]);
+Quovane.sdk.LookupGridPage.setSearchColumn("Deal", "Name");
+
+Quovane.sdk.RecordPage.setTitle("Deal", "preview", "DealPageTitle");
+Quovane.sdk.RecordPage.setTitle("Deal", "update", "DealPageTitle");
+Quovane.sdk.RecordPage.setTitle("Deal", "create", "NewDealPageTitle");
+Quovane.sdk.RecordPage.addColumnSet("Deal", { name: "primaryColumnSet", isPrimary: true }, [
+  { name: "Name", useAsLabel: true },
+  { name: "Account" },
+  { name: "Contact" },
+  { name: "Stage" },
+  { name: "Amount" },
+  { name: "Probability" },
+  { name: "CloseDate" },
+  { name: "Owner" },
+  { name: "Notes", isMultiline: true },
+]);
+Quovane.sdk.RecordPage.addEmbeddedDetail(
+  "Deal",
+  {
+    name: "Products",
+    position: 1,
+    title: "ProductSectionTitle",
+    modelName: "DealProduct",
+    primaryKey: "Id",
+    foreignKey: "Deal",
+    orderByColumns: ["CreatedOn"],
+    pagingConfig: { top: 10 },
+  },
+  [{ name: "Product", hideLabel: true }, { name: "Quantity" }, { name: "Price" }, { name: "Amount", readOnly: true }],
+);
+Quovane.sdk.Details.add("Deal", {
+  name: "Activities",
+  position: 10,
+  title: "ActivitySectionTitle",
+  model: "Activity",
+  parentColumnName: "Deal",
+});
+
+Quovane.sdk.Actions.add("Deal", {
+  name: "Meeting",
+  actionClassName: "Quovane.ActionMeeting",
+  position: 1,
+  modelName: "Activity",
+  sourceModelColumnNames: ["Id", "Account", "Contact"],
+  destinationModelColumnNames: ["Deal", "Account", "Contact"],
+  evaluateModelColumnConfig: [],
+  defineTitle: "Sys.Action.Meeting.Title",
+});
+Quovane.sdk.Actions.add("Deal", { name: "Copy", actionClassName: "Quovane.ActionCopy", position: 2 });
+
+// Deals come to an end, but they stay.
+Quovane.sdk.Module.setChangeModes("Deal", [Quovane.ChangeModes.Create, Quovane.ChangeModes.Update]);
+
+Quovane.sdk.Model.addBusinessRule("Deal", {
+  name: "ContactOfAccount",
+  ruleType: Quovane.RuleTypes.Filtration,
+  triggeredByColumns: ["Account"],
+  filteredColumn: "Contact",
+  filters: new Quovane.Filter({ property: "Account" }),
+});
+Quovane.sdk.Model.addBusinessRule("DealProduct", {
+  name: "Amount",
+  ruleType: Quovane.RuleTypes.Custom,
+  triggeredByColumns: ["Quantity", "Price"],
+  executeFn: (record, _rule, _columnName, _customData, callbacks) => {
+    const amount = (record.get("Quantity") || 0) * (record.get("Price") || 0);
+    record.set("Amount", amount, { stopSubsequentInvocationsOfThisRule: true });
+    callbacks.success.call(callbacks.scope);
+  },
+});
+Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.Inserting, function (config) {
+  if (this.get("Probability") === null) this.set("Probability", this.get("Stage")?.get("Probability") ?? null);
+  config.success.call(config.scope);
+});

@@ -1,0 +1,50 @@
+import { captions, type Words } from "../models/describe";
+
+/** Texts that manifest and modules look up by key. */
+const texts: Readonly<Record<string, Words>> = {
+  ContactSectionTitle: "Contacts | Kontakte | אנשי קשר | Контакти",
+  AccountSectionTitle: "Accounts | Firmen | לקוחות | Контрагенти",
+  ActivitySectionTitle: "Activities | Aktivitäten | פעילויות | Активності",
+  DealSectionTitle: "Deals | Verkaufschancen | עסקאות | Угоди",
+  ProductSectionTitle: "Products | Produkte | מוצרים | Продукти",
+  VisitSectionTitle: "Visits | Besuche | ביקורים | Візити",
+  ScheduleSectionTitle: "Schedule | Kalender | יומן | Розклад",
+
+  ContactPageTitle: "Contact | Kontakt | איש קשר | Контакт",
+  NewContactPageTitle: "New contact | Neuer Kontakt | איש קשר חדש | Новий контакт",
+  ContactNamePlaceholder: "First and last name | Vor- und Nachname | שם פרטי ושם משפחה | Ім'я та прізвище",
+  ContactOptionsTitle: "Contact options | Kontaktwege | דרכי התקשרות | Засоби зв'язку",
+  ContactOptionPlaceholder: "Choose a type | Art auswählen | בחירת סוג | Виберіть тип",
+  AccountFilterTitle: "Account | Firma | לקוח | Контрагент",
+  FilesTitle: "Attachments | Anlagen | קבצים מצורפים | Вкладення",
+  EmailRuleMessage:
+    "This is no email address | Das ist keine E-Mail-Adresse | זו אינה כתובת דוא״ל | Це не адреса ел. пошти",
+
+  AccountPageTitle: "Account | Firma | לקוח | Контрагент",
+  NewAccountPageTitle: "New account | Neue Firma | לקוח חדש | Новий контрагент",
+  AccountSearchPlaceholder:
+    "Name, city or contact | Name, Ort oder Ansprechpartner | שם, עיר או איש קשר | Назва, місто або контакт",
+  AccountTypeFilterTitle: "Type | Art | סוג | Тип",
+  OpenActivitiesTitle: "Open activities | Offene Aktivitäten | פעילויות פתוחות | Відкриті активності",
+  AddressTitle: "Address | Adresse | כתובת | Адреса",
+  BusinessTitle: "Business | Unternehmen | עסק | Підприємство",
+  MoreTitle: "More | Weiteres | עוד | Додатково",
+
+  ActivityPageTitle: "Activity | Aktivität | פעילות | Активність",
+  NewActivityPageTitle: "New activity | Neue Aktivität | פעילות חדשה | Нова активність",
+  ActivityContactLabel: "With | Mit | עם | З ким",
+  ActivityStatusLabel: "Status | Status | מצב | Стан",
+  AboutTitle: "About | Worum es geht | בנושא | Стосується",
+  ResultTitle: "Result | Ergebnis | תוצאה | Результат",
+
+  DealPageTitle: "Deal | Verkaufschance | עסקה | Угода",
+  NewDealPageTitle: "New deal | Neue Verkaufschance | עסקה חדשה | Нова угода",
+  StageFilterTitle: "Stage | Phase | שלב | Стадія",
+  AmountLabel: "Amount | Betrag | סכום | Сума",
+
+  StockTitle: "Stock | Lager | מלאי | Склад",
+  ProductDealsTitle: "Asked for in deals | In Verkaufschancen | בעסקאות | В угодах",
+  ProductVariantTitle: "Make a variant | Variante anlegen | יצירת גרסה | Створити варіант",
+};
+
+export const titles = Object.fromEntries(Object.entries(texts).map(([key, words]) => [key, captions(words)]));

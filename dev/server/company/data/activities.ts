@@ -4,8 +4,8 @@ import { Chance, idOf } from "./chance";
 import type { Person } from "./contacts";
 import type { Days } from "./days";
 import type { Sale } from "./deals";
-import { type Colleague, colleagues } from "./office";
-import { phrases } from "./phrases";
+import { type Colleague, colleagues, office } from "./office";
+import { type Plan, phrases } from "./phrases";
 
 type Category = keyof typeof activityCategory;
 
@@ -26,14 +26,15 @@ function busyness(colleague: Colleague, days: Days, day: number, chance: Chance)
 export function makeActivities(seed: number, days: Days, people: readonly Person[], sales: readonly Sale[]): Row[] {
   const chance = new Chance(seed, "activities");
   return Object.values(colleagues).flatMap((colleague) => {
-    const known = people.filter(({ firm }) => firm.owner === colleague && firm.domain !== "hollinwren.example");
-    const open = sales.filter(({ person }) => person.firm.owner === colleague);
+    const known = people.filter(({ firm }) => firm.owner === colleague && firm.domain !== office.domain);
+    const deals = sales.filter(({ person }) => person.firm.owner === colleague);
+    const open = deals.filter(({ isOpen }) => isOpen);
     const rows: Row[] = [];
     for (let day = -235; day <= 60; day++) {
       // The minutes since midnight at which the next thing can begin; on Mondays everybody meets first.
       let clock = (days.weekday(day) ? 8.5 : 10) * 60 + chance.between(0, 3) * 15;
       for (let left = busyness(colleague, days, day, chance); left > 0 && clock < 17 * 60; left--) {
-        const sale = chance.is(0.5) ? chance.pick(open) : undefined;
+        const sale = chance.is(0.5) ? chance.pick(day > -30 ? open : deals) : undefined;
         const activity = makeActivity(colleague, sale?.person ?? chance.pick(known), sale, days, day, clock, chance);
         rows.push(activity.row);
         clock += activity.minutes + chance.pick([0, 0, 15, 15, 30, 45, 60]);
@@ -56,11 +57,10 @@ function makeActivity(
 ) {
   const words = phrases[colleague.writes];
   const category = chance.weighted(days.weekday(day) > 4 ? quiet : usual);
-  let phrase: string;
-  do phrase = chance.pick(words[category]);
-  while (phrase.includes("{deal}") && !sale);
-  const [, length = "30", subject = "", result = ""] = /^(\d+) (.*) → (.*)$/.exec(phrase) ?? [];
-  const minutes = Number(length);
+  let plan: Plan;
+  do plan = chance.pick(words[category]);
+  while (plan.subject.includes("{deal}") && !sale);
+  const { minutes, subject, result } = plan;
   const title = subject
     .replace("{who}", firstName)
     .replace("{firm}", firm.row.Name)
@@ -69,7 +69,7 @@ function makeActivity(
   const created = Math.min(day, 0) - chance.between(1, 14);
   const modified = Math.min(day, -1);
   // What concerns the firm as a whole happens on its premises.
-  const place = phrase.includes("{firm}") ? "there" : chance.pick(["there", "online", "showroom"] as const);
+  const place = subject.includes("{firm}") ? "there" : chance.pick(["there", "online", "showroom"] as const);
   const row: Row = {
     Id: idOf(`Activity ${colleague.id} ${day} ${clock}`),
     Title: title,

@@ -3,6 +3,7 @@ import { dealStage } from "../ids";
 import { Chance, idOf } from "./chance";
 import type { Person } from "./contacts";
 import type { Days } from "./days";
+import { office } from "./office";
 import { phrases } from "./phrases";
 import { stamps } from "./stamps";
 
@@ -18,7 +19,7 @@ export interface Sale {
 export function makeDeals(seed: number, days: Days, people: readonly Person[], products: readonly Row[]) {
   const chance = new Chance(seed, "deals");
   // One person of every other firm or so asks for something, some of them twice.
-  const asking = people.filter(({ firm }) => firm.domain !== "hollinwren.example" && chance.is(0.3));
+  const asking = people.filter(({ firm }) => firm.domain !== office.domain && chance.is(0.3));
   const items: Row[] = [];
   const sales = asking.map((person, index): Sale => {
     const { firm, row: contact } = person;

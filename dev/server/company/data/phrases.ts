@@ -1,10 +1,16 @@
+export interface Plan {
+  readonly minutes: number;
+  readonly subject: string;
+  /** How it went. */
+  readonly result: string;
+}
+
 /** What colleagues write, in the language of whoever writes: "{who}", "{firm}" and "{deal}" stand for what it is about. */
 export interface Phrases {
-  /** Subjects with their usual length in minutes and, behind the arrow, how it went. */
-  readonly meeting: readonly string[];
-  readonly call: readonly string[];
-  readonly task: readonly string[];
-  readonly email: readonly string[];
+  readonly meeting: readonly Plan[];
+  readonly call: readonly Plan[];
+  readonly task: readonly Plan[];
+  readonly email: readonly Plan[];
   /** "{city}" is where the firm is. */
   readonly deals: readonly string[];
   readonly aboutPeople: readonly string[];
@@ -19,8 +25,15 @@ const lines = (text: string) =>
     .map((line) => line.trim())
     .filter(Boolean);
 
+/** Each line has the usual length in minutes, the subject and, behind an arrow, the result. */
+const plans = (text: string) =>
+  lines(text).map((line): Plan => {
+    const [, minutes, subject = "", result = ""] = /^(\d+) (.*) → (.*)$/.exec(line) ?? [];
+    return { minutes: Number(minutes), subject, result };
+  });
+
 const en: Phrases = {
-  meeting: lines(`
+  meeting: plans(`
     60 Site visit at {firm} → Measured both floors. The lift is too small for the long tables.
     45 Go through the floor plan with {who} → Two quiet rooms more, four desks fewer.
     60 Show {who} the new chairs → Liked the grey one. Wants to sit on it for a week.
@@ -31,7 +44,7 @@ const en: Phrases = {
     30 Coffee with {who} → New office opens in the autumn.
     45 Quarterly review with {firm} → Happy with delivery times, not with invoices.
     60 Acoustic check at {firm} → Panels on the window side will do.`),
-  call: lines(`
+  call: plans(`
     15 Call {who} about the delivery date → Moved to Tuesday morning, before eight.
     15 Ask {who} how the trial chairs are doing → Wants to keep all six.
     20 Call {who} back about the invoice → It was sent to the old address.
@@ -40,7 +53,7 @@ const en: Phrases = {
     15 Follow up on the offer with {who} → Board decides on Thursday.
     30 Talk {who} through the warranty → Five years on frames, two on fabric.
     15 Confirm parking for the van with {who} → Rear gate, ring twice.`),
-  task: lines(`
+  task: plans(`
     60 Prepare the offer for {firm} → Sent with two alternatives.
     45 Draw the meeting rooms for {firm} → Three versions in the folder.
     30 Order fabric samples for {who} → On their way.
@@ -48,7 +61,7 @@ const en: Phrases = {
     30 Check stock for {firm} → Forty desks here, the rest by the end of the month.
     45 Write the installation plan for {firm} → Two days, four people.
     30 Update the forecast for "{deal}" → Raised to sixty per cent.`),
-  email: lines(`
+  email: plans(`
     15 Send {who} the care instructions → Sent.
     15 Answer {who} about spare castors → We have them in black only.
     15 Send the photos of the showroom to {who} → Sent, with the price list.
@@ -88,24 +101,24 @@ const en: Phrases = {
 };
 
 const de: Phrases = {
-  meeting: lines(`
+  meeting: plans(`
     60 Aufmaß bei {firm} → Beide Etagen vermessen. Der Aufzug ist zu klein für die langen Tische.
     45 Grundriss mit {who} durchgehen → Zwei Ruheräume mehr, vier Plätze weniger.
     60 Angebot bei {firm} vorstellen → Wünscht einen Preis ohne Montage.
     45 Stoffmuster mit {who} auswählen → Salbeigrün für die Kantine, sonst Eiche.
     60 Übergabe bei {firm} → Unterschrieben. Eine Schublade klemmt.
     30 Kaffee mit {who} → Im Herbst kommt ein zweiter Standort dazu.`),
-  call: lines(`
+  call: plans(`
     15 {who} wegen des Liefertermins anrufen → Dienstag früh, vor acht.
     15 Bei {who} wegen der Probestühle nachfragen → Möchte alle sechs behalten.
     20 {who} wegen der Rechnung zurückrufen → Sie ging an die alte Adresse.
     15 Mit {who} klären, wer unterschreibt → Ab zehntausend die Buchhaltung.`),
-  task: lines(`
+  task: plans(`
     60 Angebot für {firm} schreiben → Mit zwei Varianten verschickt.
     45 Besprechungsräume für {firm} zeichnen → Drei Entwürfe liegen im Ordner.
     30 Bestand für {firm} prüfen → Vierzig Tische da, der Rest zum Monatsende.
     60 „{deal}“ kalkulieren → Acht Prozent sind die Grenze.`),
-  email: lines(`
+  email: plans(`
     15 {who} die Pflegehinweise schicken → Verschickt.
     15 {who} wegen der Ersatzrollen antworten → Gibt es nur in Schwarz.`),
   deals: lines(`
@@ -131,20 +144,20 @@ const de: Phrases = {
 };
 
 const uk: Phrases = {
-  meeting: lines(`
+  meeting: plans(`
     60 Заміри в офісі: {firm} → Виміряли обидва поверхи. Ліфт замалий для довгих столів.
     45 Обговорити планування з клієнтом ({who}) → Ще дві тихі кімнати.
     60 Показати нові крісла: {firm} → Сподобалося сіре.
     30 Узгодити кольори: {firm} → Для їдальні обрали зелений.`),
-  call: lines(`
+  call: plans(`
     15 Дзвінок щодо дати доставки ({who}) → Перенесли на ранок вівторка.
     15 Дізнатися, як пробні крісла ({who}) → Хочуть залишити всі шість.
     20 Передзвонити щодо рахунка ({who}) → Рахунок пішов на стару адресу.`),
-  task: lines(`
+  task: plans(`
     60 Підготувати пропозицію: {firm} → Надіслано у двох варіантах.
     30 Перевірити залишки на складі: {firm} → Сорок столів є, решта до кінця місяця.
     60 Порахувати ціни: «{deal}» → Знижка не більше восьми відсотків.`),
-  email: lines(`
+  email: plans(`
     15 Надіслати фото шоуруму ({who}) → Надіслано разом із прайсом.`),
   deals: lines(`
     Новий офіс, {city}
@@ -164,17 +177,17 @@ const uk: Phrases = {
 };
 
 const he: Phrases = {
-  meeting: lines(`
+  meeting: plans(`
     60 מדידות אצל {firm} → נמדדו שתי הקומות. המעלית קטנה מדי לשולחנות הארוכים.
     45 לעבור על התוכנית עם {who} → עוד שני חדרים שקטים.
     60 הצגת הכיסאות החדשים ל{who} → האפור מצא חן.`),
-  call: lines(`
+  call: plans(`
     15 שיחה עם {who} על מועד האספקה → נדחה ליום שלישי בבוקר.
     15 לחזור ל{who} בעניין החשבונית → נשלחה לכתובת הישנה.`),
-  task: lines(`
+  task: plans(`
     60 הכנת הצעת מחיר עבור {firm} → נשלחה בשתי חלופות.
     30 בדיקת מלאי עבור {firm} → ארבעים שולחנות במלאי.`),
-  email: lines(`
+  email: plans(`
     15 לשלוח ל{who} תמונות מאולם התצוגה → נשלח.`),
   deals: lines(`
     משרד חדש ב{city}

@@ -7,6 +7,7 @@ import { idOf } from "./chance";
 import { makeCommunications, makeContacts } from "./contacts";
 import { Days } from "./days";
 import { makeDeals } from "./deals";
+import { office } from "./office";
 import { makePapers } from "./papers";
 import { makeProducts } from "./products";
 import { makeSpecial } from "./special";
@@ -23,7 +24,7 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
   const { orders, visits, files, history } = makePapers(seed, days, people, sales);
   const special = makeSpecial(days, firms);
   const pictures = [
-    ...firms.map(({ row, domain }) => [row["Logo"], `logo/${domain}/${row["Industry"]}`] as const),
+    ...firms.map(({ row, domain }) => [row["Logo"], `logo/${domain}`] as const),
     ...people.map(({ row, looks, age }) => [row["Photo"], `portrait/${looks}/${age}/${row.Id}`] as const),
     [idOf("Photo Kit & Ada"), "portrait/man/64/Kit"] as const,
   ].flatMap(([Id, Data]) => (typeof Id === "string" ? { Id, Name: `${Data.split("/")[0]}.png`, Data } : []));
@@ -43,7 +44,7 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
     ["Activity", [...activities, ...special.activities]],
     ["Order", orders],
     ["Visit", visits],
-    ...makeSystem(days, pictureText("logo/hollinwren.example/")),
+    ...makeSystem(days, pictureText(`logo/${office.domain}`)),
     ["DuplicatesHistory", [history]],
     ["Folder", folders],
     ["Summary", summaries],

@@ -187,7 +187,7 @@ export function portrait(looks: string, age: number, name: string, size = 256): 
 
 function glasses(canvas: Canvas, eyes: number, color: Color): void {
   for (const side of [-1, 1]) {
-    canvas.fill(round(50 + side * eyes, 48, 6), white, 0.15).fill(arc(50 + side * eyes, 48, 6, 1.2, 0, 360), color);
+    canvas.fill(round(50 + side * eyes, 48, 6), white, 0.15).fill(arc(50 + side * eyes, 48, 6, 1.2), color);
     canvas.fill(line(1.2, [50 + side * (eyes + 6), 47], [50 + side * 20, 46]), color);
   }
   canvas.fill(line(1.2, [50 - eyes + 6, 47.5], [50 + eyes - 6, 47.5]), color);

@@ -42,28 +42,31 @@ export function soft(...points: Point[]): Shape {
   return [outline];
 }
 
-/** A line of that width with round ends. */
+/** A line of that width with round ends, as one outline: there along its one side, and back along the other. */
 export function line(width: number, ...points: Point[]): Shape {
   const half = width / 2;
-  return points.flatMap(([x, y], index) => {
-    const dot = round(x, y, half);
-    const next = points[index + 1];
-    if (!next) return dot;
-    const length = Math.hypot(next[0] - x, next[1] - y) || 1;
-    const [across, up] = [((next[1] - y) / length) * half, ((next[0] - x) / length) * half];
-    const bar: Point[] = [
-      [x + across, y - up],
-      [next[0] + across, next[1] - up],
-      [next[0] - across, next[1] + up],
-      [x - across, y + up],
-    ];
-    return [...dot, bar];
-  });
+  const heading = (from: Point, to: Point) => Math.atan2(to[1] - from[1], to[0] - from[0]);
+  const side = (path: readonly Point[]) =>
+    path.flatMap((point, index): Point[] => {
+      const [before, after] = [path[index - 1], path[index + 1]];
+      const comes = before ? heading(before, point) : heading(point, after as Point);
+      if (!after)
+        return round(...point, half, half, (comes / turn) * 360 - 90, (comes / turn) * 360 + 90)[0]?.slice(0, -1) ?? [];
+      const bend = Math.atan2(Math.sin(heading(point, after) - comes), Math.cos(heading(point, after) - comes));
+      const angle = comes + bend / 2 - turn / 4;
+      const reach = half / Math.cos(bend / 2);
+      return [[point[0] + Math.cos(angle) * reach, point[1] + Math.sin(angle) * reach]];
+    });
+  return [[...side(points), ...side([...points].reverse())]];
 }
 
-/** Part of a circle's rim as a line. */
-export const arc = (x: number, y: number, radius: number, width: number, from: number, to: number): Shape =>
-  line(width, ...(round(x, y, radius, radius, from, to)[0] as Point[]).slice(0, to - from < 360 ? -1 : undefined));
+/** A circle's rim, or a part of it, as a line. */
+export function arc(x: number, y: number, radius: number, width: number, from = 0, to = 360): Shape {
+  if (to - from < 360) return line(width, ...(round(x, y, radius, radius, from, to)[0]?.slice(0, -1) ?? []));
+  const [outer, inner] = [round(x, y, radius + width / 2), round(x, y, radius - width / 2)];
+  // Drawn the other way round, the inner circle is a hole.
+  return [...outer, ...inner.map((outline) => [...outline].reverse())];
+}
 
 export const turned = (shape: Shape, degrees: number, x = 50, y = 50): Shape => {
   const [cos, sin] = [Math.cos((degrees / 360) * turn), Math.sin((degrees / 360) * turn)];

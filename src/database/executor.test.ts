@@ -38,7 +38,7 @@ test("a list of statements is one call, and the first statement decides its kind
   const changed = vi.fn();
   dbExecutor.executeSql({ sqls: ["UPDATE t SET a = 3", "DROP TABLE t"], success: changed });
   await runSql();
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledOnce());
+  await expect.poll(() => changed).toHaveBeenCalledOnce();
   expect(changed.mock.calls[0]?.[0]).toMatchObject([{ rowsAffected: 2 }, { rowsAffected: 0 }]);
   expect(actions().slice(0, 4)).toEqual(["getDBPath", "openDatabase", "executeBatchChange", "executeBatchSelect"]);
   expect(DBEngine.getDatabasePath()).toBe("client.db");

@@ -190,7 +190,7 @@ test("an unforeseen script error reaches the caller's failure as an exception", 
   answer({ failure }, async () => {
     throw new TypeError("no such thing");
   });
-  await vi.waitFor(() => expect(failure).toHaveBeenCalled());
+  await expect.poll(() => failure).toHaveBeenCalled();
   expect(failure.mock.calls[0]?.[0]).toBeInstanceOf(Exception);
   expect(failure.mock.calls[0]?.[0].getMessage()).toBe("no such thing");
   expect(createExceptionByError({ message: "m" }).stackTrace).toEqual([]);

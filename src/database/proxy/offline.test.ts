@@ -204,7 +204,7 @@ describe("writing", () => {
       throw new Error("listener");
     });
     expect(() => proxy.create(operation, answer)).toThrow("listener");
-    await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+    await expect.poll(() => answer).toHaveBeenCalled();
     expect([answer.mock.calls.length, operation.successful]).toEqual([1, true]);
   });
 

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import "../../belowScreen";
 import { Exception } from "#core/failures/exception";
 import { system } from "#core/platform/system";
@@ -72,7 +72,7 @@ test("what fails as the page launches is an uncaught error, whatever is thrown",
     throw exception;
   });
   environment.deviceEvents.dispatchEvent(new Event("deviceready"));
-  await vi.waitFor(() => expect(uncaught).toEqual([exception]));
+  await expect.poll(() => uncaught).toEqual([exception]);
   restore();
 });
 

@@ -135,7 +135,7 @@ test("a newer call under the same key aborts the older one, which hears that it 
   const heard: string[] = [];
   const config = { cancellationId: "search" };
   void start("/slow", { ...config, cancelled: () => heard.push("cancelled") }).answer.then(() => heard.push("older"));
-  await vi.waitFor(() => expect(received).toEqual(["GET /slow"]));
+  await expect.poll(() => received).toEqual(["GET /slow"]);
   const newer = start("/", config);
   expect(await newer.answer).toMatchObject({ outcome: "success" });
   const done = vi.fn();

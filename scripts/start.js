@@ -1,4 +1,6 @@
 import { spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { installPackages, root } from "./install.js";
 
@@ -9,11 +11,25 @@ const { build } = await import("./build.js");
 /** The host's program, which answers the pages. @type {import("node:child_process").ChildProcess | undefined} */
 let host;
 let port = process.env.PORT;
+/** Devices and their servers keep here what people have changed. */
+const devices = join(root, ".devices");
+if (process.argv.includes("--fresh")) rmSync(devices, { recursive: true, force: true });
+const password = process.env.PASSWORD || keptPassword();
 let hasRun = false;
 let isStopping = false;
 
 await build({ watch, onBuilt });
 startHost();
+
+/** The password with which people signed in last time, so that their phones still can. */
+function keptPassword() {
+  const file = join(devices, ".password");
+  if (existsSync(file)) return readFileSync(file, "utf8");
+  const made = randomBytes(6).toString("base64url");
+  mkdirSync(devices, { recursive: true });
+  writeFileSync(file, made, { mode: 0o600 });
+  return made;
+}
 
 /** Puts a newer build to use. @param {string} part */
 function onBuilt(part) {
@@ -31,7 +47,7 @@ function startHost() {
   const program = join(root, "build/host/main.js");
   host = spawn(process.execPath, ["--enable-source-maps", program], {
     cwd: root,
-    env: { ...process.env, PORT: port },
+    env: { ...process.env, PORT: port, PASSWORD: password },
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });
   host.on("message", (taken) => {

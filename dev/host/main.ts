@@ -1,4 +1,5 @@
 import { resolve } from "node:path";
+import { password } from "../server/servers";
 import { Host } from "./server";
 
 const port = Number(process.env.PORT ?? 0);
@@ -20,8 +21,9 @@ try {
   // Whoever restarts the host after a change keeps its port.
   process.send?.(Number(new URL(address).port));
   console.log(`\nQuovane Mobile runs at ${address}/phone/MobileMainPage.html`);
-  console.log(`The server to sign in to is ${address}/phone/server/`);
+  console.log(`The server to sign in to is ${address}/phone/server/, user ann, password ${password}`);
   console.log(`The client's controls are shown at ${address}/phone/gallery.html`);
+  console.log("What you change is there the next time; npm start -- --fresh begins anew.");
 } catch (error) {
   const reason = refusals[(error as NodeJS.ErrnoException).code ?? ""];
   console.error(reason ? `Port ${process.env.PORT} ${reason}: choose another with PORT, or leave PORT out.` : error);

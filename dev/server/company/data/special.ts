@@ -5,7 +5,7 @@ import { idOf } from "./chance";
 import type { Days } from "./days";
 import { colleagues, office } from "./office";
 
-/** Records of the kind that seldom comes up and then breaks something. Their names say what is odd about them. */
+/** Records of the kind that seldom comes up and then breaks something. */
 export function makeSpecial(days: Days, firms: readonly Firm[]) {
   const { ann, ben, eva } = colleagues;
   const stamp = {
@@ -73,11 +73,8 @@ export function makeSpecial(days: Days, firms: readonly Firm[]) {
     ["Building model.bin", "zeros/10485760"],
   ].map(([Name = null, Data = null]) => record(`File ${Name}`, { Name, Contact: couple.Id, Data }));
 
-  return { contacts, accounts, numbers, files, activities: makeDates(days, firm), deals: makeDeals(record) };
-
-  function makeDeals(make: typeof record): Row[] {
-    return [make("deal without anything", { Name: "To be named" })];
-  }
+  const deals: Row[] = [record("deal without anything", { Name: "To be named" })];
+  return { contacts, accounts, numbers, files, deals, activities: makeDates(days, firm) };
 }
 
 /** What stands fixed in Ann's calendar: every week's meetings, and entries of all lengths in this week and the next. */

@@ -14,13 +14,14 @@ export async function serve(
   // There is one workspace, which an address may name or leave out.
   const answer = await server.answer({ method, address: address.replace(/^0\//, ""), headers, body });
   if (answer === "cut") return void response.destroy();
-  const { status, headers: told = {}, body: content = "" } = answer;
+  const { status, headers: told = {} } = answer;
+  const content = Buffer.from(answer.body ?? "");
   for (const [name, value] of Object.entries(told)) {
     const values = typeof value === "string" ? [value] : value;
     const site = name === "set-cookie" ? `; Path=${siteOf(url, address)}` : "";
     response.setHeader(name, site ? values.map((cookie) => cookie + site) : value);
   }
-  if (status !== 204) response.setHeader("content-length", Buffer.byteLength(content));
+  if (status !== 204) response.setHeader("content-length", content.length);
   response.writeHead(status).end(content);
 }
 

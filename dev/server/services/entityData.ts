@@ -9,7 +9,7 @@ const endpoint = /^.*?ServiceModel\/EntityDataService\.svc\//;
 
 function contextOf({ records, asker, incoming }: Exchange): Context {
   const isUtc = incoming.headers.useutc === "true";
-  return { records, reader: { ...asker, isUtc }, created: new Map() };
+  return { records, reader: { ...asker, isUtc }, created: new Map(), shapes: new Map() };
 }
 
 /** Does what is asked, or says why not, in this service's words. */

@@ -3,7 +3,7 @@ import type { Condition, Query, Records } from "../../store/query";
 import { Refusal } from "../../store/refusal";
 import { readAddress, type Target } from "./address";
 import type { Part } from "./batch";
-import { readEntity, shapeOf, uriOf } from "./entity";
+import { readEntity, type Shape, shapeOf, uriOf } from "./entity";
 import { readFilter, readPath } from "./filter";
 import { type Reader, unreadable } from "./values";
 
@@ -13,6 +13,8 @@ export interface Context {
   readonly reader: Reader;
   /** The records that earlier parts of the same change set have made, by the references to them. */
   readonly created: Map<string, string>;
+  /** How whole entities are written, by model. */
+  readonly shapes: Map<string, Shape>;
 }
 
 /** Reads, counts, creates, changes or deletes records, as one request asks. */
@@ -91,12 +93,14 @@ function readOrder({ models }: Records, model: string, options: ReadonlyMap<stri
 }
 
 function create(context: Context, { model }: Target, { body, contentId }: Part): Answer {
-  const { records, reader, created } = context;
+  const { records, reader, created, shapes } = context;
   const values = readEntity(body, model, records.models, created);
   if (typeof values.Id !== "string") throw new Refusal("required", "Id is required");
   const row = records.insert(model, { ...values, Id: values.Id }, reader);
   if (contentId) created.set(`$${contentId}`, uriOf(model, row.Id));
-  return entityAnswer(shapeOf(records.models, model, reader, new Map()).write(row), 201);
+  const shape = shapes.get(model) ?? shapeOf(records.models, model, reader, new Map());
+  shapes.set(model, shape);
+  return entityAnswer(shape.write(row), 201);
 }
 
 function change({ records, reader, created }: Context, { model, id = "" }: Target, { body }: Part): Answer {

@@ -8,7 +8,7 @@ import { type Answers, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
+import { find } from "#toolkit/classes/registry";
 import { Delay } from "#toolkit/timers";
 import type {
   Database,
@@ -20,6 +20,7 @@ import type {
 } from "./engine/batch";
 import { DBEngine } from "./engine/dbEngine";
 import { type ErrorsProvider, HybridSqlErrorProvider } from "./engine/errorCodes";
+import type { SysLogManager } from "./usage/sysLogManager";
 
 export type { Row, StatementResult } from "./engine/batch";
 
@@ -33,12 +34,6 @@ export interface SqlConfig extends Answers<[StatementResult[]]> {
   /** Keeps the transaction out of the usage statistics. */
   disableLog?: boolean;
 }
-
-/** Its rows are written through the executor itself. */
-const usageLog = service<{ write(config: { message: unknown; duration: number; scope: object }): void }>(
-  "Quovane.SysLogManager",
-  { write: () => undefined },
-);
 
 /**
  * The one way to the local database: runs a list of statements as one transaction and answers once, with all results or
@@ -191,7 +186,8 @@ export class DBExecutor extends mix(Base, Cancellable) {
     if (this.disableLog || this.totalQueries === 0 || DBExecutor.IsDestroyed) return;
     const duration = performanceCounter.getDuration(this.performanceCounterKey);
     const message = this.failedSqls ? `Failed sqls: ${this.failedSqls}` : this.sqls;
-    usageLog().write({ message, duration, scope: this });
+    // Its rows are written through the executor itself.
+    find<typeof SysLogManager>("Quovane.SysLogManager")?.write({ message, duration, scope: this });
   }
 
   private endCall(): void {

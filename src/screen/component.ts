@@ -12,6 +12,7 @@ import { type Made, make } from "./make";
 import type { Plugin } from "./plugin";
 import { componentRegistry } from "./registry";
 import { type Scrollable, type Scroller, scrollerOf } from "./scroller";
+import type { viewport } from "./viewport";
 
 /** What a component needs to know of what holds it. */
 export interface Parent extends Component {
@@ -173,9 +174,8 @@ export class Component extends options(ComponentLook, {
 
   /** Shows it beside another component or element: "tc-bc" puts its top centre at the target's bottom centre. */
   showBy(target: Component | ScreenElement, alignment?: string | null): this {
-    const viewport = find<{ add(item: Component): void }>("Quovane.Viewport");
     this.floats = true;
-    if (!this.parent) viewport?.add(this);
+    if (!this.parent) find<typeof viewport>("Quovane.Viewport")?.add(this);
     this.show();
     this.alignTo(target, alignment);
     return this;

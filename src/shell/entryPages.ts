@@ -10,12 +10,24 @@ import { showStarted } from "./startedPage";
 interface Launcher {
   launchApplication(): void;
 }
-const loginLauncher = service<Launcher>("Quovane.LoginLauncher", { launchApplication: showStarted });
-const applicationLauncher = service<Launcher>("Quovane.ApplicationLauncher", { launchApplication: showStarted });
-const syncServiceLauncher = service<Launcher & { handleException(exception: Exception): void }>(
-  "Quovane.SyncServiceLauncher",
-  { launchApplication: showStarted, handleException: (exception) => core.logWindowError(exception) },
-);
+interface SyncServiceLauncher extends Launcher {
+  handleException(exception: Exception): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.LoginLauncher": Launcher;
+    "Quovane.ApplicationLauncher": Launcher;
+    "Quovane.SyncServiceLauncher": SyncServiceLauncher;
+  }
+}
+
+const loginLauncher = service("Quovane.LoginLauncher", { launchApplication: showStarted });
+const applicationLauncher = service("Quovane.ApplicationLauncher", { launchApplication: showStarted });
+const syncServiceLauncher = service("Quovane.SyncServiceLauncher", {
+  launchApplication: showStarted,
+  handleException: (exception) => core.logWindowError(exception),
+});
 
 /** A page that the user sees: its launcher finds the screen free and the keyboard tamed. */
 function visible(names: readonly string[], launcherOf: () => Launcher): LaunchConfig {

@@ -1,15 +1,11 @@
 import { combinePath } from "#core/addresses/serverAddress";
 import { InvalidParameterException } from "#core/failures/exceptions";
+import { ApplicationInfo } from "#device/facades/applicationInfo";
 import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
-
-const applicationInfo = service<{ getProperty(name: string): unknown }>("Quovane.ApplicationInfo", {
-  getProperty: () => undefined,
-});
 
 /** The scripts of a revision: for each item the path of its file. */
 export interface SchemasPaths {
@@ -73,7 +69,7 @@ export class AppDirectoryStructure extends Base {
 
   static calculateApplicationDirectoryPaths(success: () => void): void {
     const parameter = "RootAppDirectory";
-    const data = applicationInfo().getProperty(parameter);
+    const data = ApplicationInfo.getProperty(parameter);
     if (typeof data !== "string" || !data) {
       this.callFailure(InvalidParameterException.create({ parameter }));
       return;

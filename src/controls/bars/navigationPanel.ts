@@ -1,4 +1,5 @@
 import { text } from "#core/texts/texts";
+import { applicationUtils } from "#data/application/applicationUtils";
 import { router } from "#device/router/router";
 import { Button } from "#screen/button";
 import type { Direction, Gesture } from "#screen/gestures";
@@ -6,7 +7,6 @@ import { makeGiven } from "#screen/make";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { namespace } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { fillUp, isPlainObject } from "#toolkit/objects";
 import { TitleBar, type ToolButton, type ToolItem } from "./titleBar";
 
@@ -16,8 +16,6 @@ interface MainPageView {
   toggleMenu(): void;
   toggleInDirection(direction: Direction): void;
 }
-
-const applicationUtils = service<{ isAppEmpty(): boolean }>("Quovane.ApplicationUtils", { isAppEmpty: () => true });
 
 /** The view with the main menu; none on pages without one. */
 function mainPageView(): MainPageView | undefined {
@@ -79,7 +77,7 @@ export class NavigationPanel extends options(TitleBar, {
 
   /** Before anything is downloaded there is no menu, and the swipe is left to others. */
   onSwipe(event: Gesture): void {
-    if (!this.showMenuOnSwipe || applicationUtils().isAppEmpty() || !event.direction) return;
+    if (!this.showMenuOnSwipe || applicationUtils.isAppEmpty() || !event.direction) return;
     mainPageView()?.toggleInDirection(event.direction);
     event.stop();
   }

@@ -1,3 +1,4 @@
+import { images } from "#controls/services/images";
 import { isMomentType } from "#core/dates/formats";
 import { text } from "#core/texts/texts";
 import { serverInfo } from "#core/user/serverInfo";
@@ -11,7 +12,6 @@ import { declareOptions, options } from "#toolkit/classes/options";
 import { isEmpty } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
 import { encodeHtml } from "#toolkit/text/html";
-import { images } from "./images";
 import type { RowData } from "./rowTemplate";
 
 export interface ConversionConfig {

@@ -1,10 +1,10 @@
+import { images } from "#controls/services/images";
 import { isLocalUrl } from "#core/addresses/serverAddress";
 import { isValidGuid } from "#core/values/guid";
 import { type Content, type Part, RowContent } from "#screen/lists/content";
 import { icon } from "#screen/look/icons";
 import { isEmpty } from "#toolkit/objects";
 import { decodeHtml } from "#toolkit/text/html";
-import { images } from "./images";
 
 /** Display values of one record by column path; those of a lookup's own columns under "Account.Name". */
 export type RowData = Record<string, unknown>;

@@ -1,3 +1,4 @@
+import { bugReportSender } from "#controls/services/bugReportSender";
 import { checkExceptionConfigProperty } from "#core/failures/configs";
 import { createExceptionByError, Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
@@ -10,18 +11,10 @@ import type { Made } from "#screen/make";
 import { run } from "#toolkit/answer";
 import { Base, type ConfigOf } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import type { Handler } from "#toolkit/events";
 import { fillUp } from "#toolkit/objects";
 import { encodeText } from "#toolkit/text/html";
 import { Box } from "./box";
-
-const reports = service<{ send(body: string, callback: () => void, scope?: unknown): void }>(
-  "Quovane.BugReportSender",
-  {
-    send: (_body, callback) => callback(),
-  },
-);
 
 export interface MessageConfig extends ConfigOf<Box> {
   /** False shows the message as markup. */
@@ -97,7 +90,7 @@ class MessageBox extends Base {
     const close = () => {
       if (!button?.isDestroyed) this.getBox().closeBy("sendreport");
     };
-    reports().send(body, close, this);
+    bugReportSender().send(body, close, this);
   }
 
   logDebugEvent(exception: Exception, logInAnalytics: boolean): void {

@@ -1,7 +1,7 @@
-import { afterEach, describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { platform } from "#core/platform/platform";
+import { application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { define } from "#toolkit/classes/define";
 import { replaceEnvironment } from "#toolkit/environment";
 import { callByPhone, openUrl, redirectToPage } from "./leaving";
 import { getEmailRegExp, getUrlRegExp } from "./searchPatterns";
@@ -96,15 +96,13 @@ describe("leaving the page", () => {
 
   test("the database is closed first, and the query goes along", () => {
     const steps = watch("http://localhost/p/LoginPage.html?platform=webkit&a=1#x");
-    define("Quovane.Application", {
-      singleton: true,
-      close(callback: () => void) {
-        steps.push("closed");
-        callback();
-      },
+    const close = vi.spyOn(application, "close").mockImplementation((callback) => {
+      steps.push("closed");
+      callback();
     });
     redirectToPage("MobileMainPage.html", "autosync");
     expect(steps).toEqual(["closed", "MobileMainPage.html?platform=webkit&a=1#autosync"]);
+    close.mockRestore();
   });
 
   test("a telephone gets every sign that it can dial; a browser dials nothing", () => {

@@ -1,20 +1,7 @@
+import { applicationInfo } from "#core/services/applicationInfo";
+import { connection } from "#core/services/connection";
+import { messageBox } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
-import { service } from "#toolkit/classes/service";
-
-interface AddressCheck {
-  url: string;
-  success(url: string): void;
-  failure(exception?: unknown): void;
-}
-
-const applicationInfo = service<{ validateUrl(config: AddressCheck): void }>("Quovane.ApplicationInfo", {
-  validateUrl: ({ failure }) => failure(),
-});
-const connection = service<{ isOnline(): boolean; isConnected(callback: (isConnected: boolean) => void): void }>(
-  "Quovane.Connection",
-  { isOnline: () => false, isConnected: (callback) => callback(false) },
-);
-const messageBox = service<{ showMessage(message: string): void }>("Quovane.MessageBox", { showMessage: () => {} });
 
 interface Reachability {
   url: string;

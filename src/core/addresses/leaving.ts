@@ -1,23 +1,18 @@
 import { platform } from "#core/platform/platform";
 import { system } from "#core/platform/system";
-import { service } from "#toolkit/classes/service";
+import { application } from "#core/startup/application";
 import { environment } from "#toolkit/environment";
-
-/** Stops the work on the local database and closes it; whoever closes leaves the page after that. */
-const application = service<{ close(callback: () => void): void }>("Quovane.Application", {
-  close: (callback) => callback(),
-});
 
 /** Goes to another entry page. The query goes along, so that the platform stays the same. */
 export function redirectToPage(to: string, hash?: string): void {
-  application().close(() => {
+  application.close(() => {
     const { search } = new URL(environment.address);
     environment.leaveFor(to + search + (hash ? `#${hash}` : ""));
   });
 }
 
 export function reloadPage(): void {
-  application().close(() => environment.reload());
+  application.close(() => environment.reload());
 }
 
 const reloadDelay = 500;

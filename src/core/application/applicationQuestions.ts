@@ -1,12 +1,12 @@
 import { getWorkspaceInfo } from "#core/addresses/serverAddress";
+import { applicationConfig } from "#core/services/applicationConfig";
+import { features } from "#core/services/features";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { ApplicationRequiredModels, constants } from "#core/vocabulary/constants";
 import { ApplicationMode, hasMember, SystemColumnName } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { isEmpty } from "#toolkit/objects";
-import { applicationConfig } from "./applicationConfig";
-import { features } from "./features";
 import { featureUtils } from "./featureUtils";
 
 const usageStatistics = "CollectMobileAppUsageStatistics";

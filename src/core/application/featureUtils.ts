@@ -1,10 +1,10 @@
 import { platform } from "#core/platform/platform";
+import { applicationConfig } from "#core/services/applicationConfig";
+import { applicationUtils } from "#core/services/applicationUtils";
+import { features } from "#core/services/features";
 import { serverInfo } from "#core/user/serverInfo";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { applicationConfig } from "./applicationConfig";
-import { applicationMode } from "./applicationMode";
-import { features } from "./features";
 
 const isOn = (code: string, defaultValue?: boolean) => Boolean(features().getIsEnabled(code, defaultValue));
 const isNative = () => !platform.isWebKit;
@@ -19,7 +19,7 @@ class FeatureUtils extends Base {
       !applicationConfig().isHybridModeDisabled() &&
       isOn("UseMobileHybridMode") &&
       this.useDataServiceImport() &&
-      applicationMode().isOnlineMode()
+      applicationUtils().isOnlineMode()
     );
   }
 
@@ -40,7 +40,7 @@ class FeatureUtils extends Base {
   }
 
   useFolderFilters(): boolean {
-    return isOn("UseMobileFolders") && this.useDataService() && applicationMode().isOnlineMode();
+    return isOn("UseMobileFolders") && this.useDataService() && applicationUtils().isOnlineMode();
   }
 
   useAsyncAppStructureLoading(): boolean {

@@ -1,19 +1,13 @@
 import { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { json } from "#core/failures/json";
+import { analytics } from "#core/services/analytics";
 import { AnalyticsManagerEventNames, type LogSeverityLevel, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { classNameOf } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
+import { classNameOf, find } from "#toolkit/classes/registry";
 import { isPlainObject } from "#toolkit/objects";
-
-const analytics = service<{ trackEvent(event: { eventName: string; properties: object }): void }>(
-  "Quovane.AnalyticsManager",
-  { trackEvent: () => {} },
-);
-
-const logger = service<{ warn(message: string): void }>("Quovane.Logger", { warn: () => {} });
+import type { Logger } from "./logger";
 
 /** Sends errors to the usage analytics. */
 class AnalyticsLogger extends Base {
@@ -26,7 +20,7 @@ class AnalyticsLogger extends Base {
 
   logException(severityLevel: LogSeverityLevel, exception: unknown): void {
     if (!(exception instanceof Exception)) {
-      logger().warn("Parameter must be an instance of Quovane.Exception");
+      find<Logger>("Quovane.logging.Logger")?.warn("Parameter must be an instance of Quovane.Exception");
       return;
     }
     const { innerException, data } = exception;

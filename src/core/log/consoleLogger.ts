@@ -1,11 +1,7 @@
+import { nativeUtils } from "#core/services/nativeUtils";
 import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
-
-const nativeUtils = service<{ log(line: { message: string; description: string }): void }>("Quovane.NativeUtils", {
-  log: () => {},
-});
 
 /** Errors go to the device's own log, warnings to the console, information nowhere. */
 class ConsoleLogger extends Base {

@@ -1,19 +1,10 @@
+import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { files, type OpenFile } from "#core/services/files";
 import type { LogSeverityLevel } from "#core/vocabulary/enums";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { find } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
-
-interface LogFile {
-  readonly fileSystemEntry: { getMetadata(): Promise<{ size: number }> };
-  write(config: { text: string; shouldAppend?: boolean; shouldTruncate?: boolean }): Promise<void>;
-}
-
-interface Files {
-  create(config: { name: string }): Promise<LogFile>;
-  readToEnd(config: { name: string; success(text: string): void; failure(exception: unknown): void }): void;
-}
 
 /** Writes log lines to "log.txt" in the application's folder of logs. */
 class FileSystemLogger extends Base {
@@ -57,42 +48,33 @@ class FileSystemLogger extends Base {
     await this.appendToFile(file, text);
   }
 
-  async openOrCreateFile(callback?: (file: LogFile) => void): Promise<LogFile> {
+  async openOrCreateFile(callback?: (file: OpenFile) => void): Promise<OpenFile> {
     if (!logFolder()) throw new Error("There is no folder for the log yet");
-    const file = await files().create({ name: this.getFilePath() });
+    const file = await promised<OpenFile>((answers) => files().create({ name: this.getFilePath(), ...answers }));
     callback?.(file);
     return file;
   }
 
-  async getFileSize(file: LogFile, callback?: (size: number) => void): Promise<number> {
+  async getFileSize(file: OpenFile, callback?: (size: number) => void): Promise<number> {
     const { size } = await file.fileSystemEntry.getMetadata();
     callback?.(size);
     return size;
   }
 
   /** Keeps the newest part of the file. */
-  async shrinkFile(file: LogFile, callback?: () => void): Promise<void> {
+  async shrinkFile(file: OpenFile, callback?: () => void): Promise<void> {
     const text = await promised<string>((answers) => files().readToEnd({ name: this.getFilePath(), ...answers }));
     await file.write({ text: text.slice(-Math.floor(this.MaxFileSize / 2)), shouldTruncate: true });
     callback?.();
   }
 
-  appendToFile(file: LogFile, text: string): Promise<void> {
-    return file.write({ text, shouldAppend: true });
+  async appendToFile(file: OpenFile, text: string): Promise<void> {
+    await file.write({ text, shouldAppend: true });
   }
 }
 
 /** None until the application has made its folders. */
-function logFolder(): string | null | undefined {
-  const folders = find<{ ApplicationLogDirectoryPath: string | null }>("Quovane.AppDirectoryStructure");
-  return folders?.ApplicationLogDirectoryPath;
-}
-
-function files(): Files {
-  const found = find<Files>("Quovane.core.File");
-  if (!found) throw new Error("There are no files yet");
-  return found;
-}
+const logFolder = () => appDirectoryStructure().ApplicationLogDirectoryPath;
 
 export const fileSystemLogger = singleton(FileSystemLogger, "Quovane.logging.FileSystemLogger", {
   also: ["Quovane.FileSystemLogger"],

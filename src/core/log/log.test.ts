@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createException } from "#core/failures/exceptions";
 import { LogDestination, LogSeverityLevel } from "#core/vocabulary/enums";
+import type { PromiseAnswers } from "#toolkit/answer";
 import type { Base } from "#toolkit/classes/base";
 import { abstractFn, define } from "#toolkit/classes/define";
 import { enter } from "#toolkit/classes/registry";
@@ -19,8 +20,8 @@ describe("where entries go", () => {
   const warning = vi.spyOn(console, "warn").mockImplementation(() => {});
   enter({ isDevMode: () => isDevMode }, ["Quovane.core"]);
   enter({ log: device }, ["Quovane.NativeUtils"]);
-  enter({ log: file }, ["Quovane.FileLogger"]);
-  enter({ trackEvent: analytics }, ["Quovane.AnalyticsManager"]);
+  enter({ log: file }, ["Quovane.nativeApi.FileLogger"]);
+  enter({ trackEvent: analytics }, ["Quovane.Analytics"]);
   afterEach(() => {
     isDevMode = false;
     vi.clearAllMocks();
@@ -110,7 +111,7 @@ describe("the log file", () => {
     fileSystemLogger.log(Failure, "The file failed");
     throw createException("Quovane.FileException");
   };
-  const create = vi.fn(async () => {
+  const open = async () => {
     await step();
     return {
       fileSystemEntry: { getMetadata: async () => ({ size: content.length }) },
@@ -119,7 +120,8 @@ describe("the log file", () => {
         content = shouldAppend ? content + text : text;
       },
     };
-  });
+  };
+  const create = vi.fn(({ success, failure }: PromiseAnswers<unknown>) => void open().then(success, failure));
   enter({ create, readToEnd: ({ success }: { success(text: string): void }) => success(content) }, [
     "Quovane.core.File",
   ]);
@@ -139,7 +141,7 @@ describe("the log file", () => {
     for (const message of ["a", "b", "c"]) fileSystemLogger.log(Failure, message);
     await settled();
     expect(content).toBe(["a", "b", "c"].map((text) => `2024-01-02T03:04:05.006Z [0] ${text}\n\r`).join(""));
-    expect(create).toHaveBeenCalledWith({ name: "App/Logs/log.txt" });
+    expect(create).toHaveBeenCalledWith(expect.objectContaining({ name: "App/Logs/log.txt" }));
   });
 
   test.each([

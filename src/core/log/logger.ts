@@ -2,17 +2,14 @@ import { checkExceptionConfigProperty } from "#core/failures/configs";
 import { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
+import { fileLogger } from "#core/services/fileLogger";
+import type { core } from "#core/startup/core";
 import { LogDestination, LogSeverityLevel, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
+import { find } from "#toolkit/classes/registry";
 import { analyticsLogger } from "./analyticsLogger";
 import { consoleLogger } from "./consoleLogger";
-
-const core = service<{ isDevMode(): boolean }>("Quovane.core", { isDevMode: () => false });
-const fileLogger = service<{ log(line: { severityLevel: number; message: string }): void }>("Quovane.FileLogger", {
-  log: () => {},
-});
 
 /**
  * The one way into the log. Entries go to the console, to the log file (errors always, the rest in developer mode) and, when
@@ -28,7 +25,7 @@ export class Logger extends Base {
     const isError = severity === LogSeverityLevel.Error;
     if (mask & LogDestination.Console) attempt(() => consoleLogger.log(severity, text));
     if (mask & LogDestination.Analytics && isError) attempt(() => analyticsLogger.log(severity, text));
-    if (mask & LogDestination.File && (isError || core().isDevMode())) {
+    if (mask & LogDestination.File && (isError || isDevMode())) {
       attempt(() => fileLogger().log({ severityLevel: severity, message: text }));
     }
   }
@@ -64,6 +61,8 @@ export class Logger extends Base {
 }
 
 export const logger = singleton(Logger, "Quovane.logging.Logger", { also: ["Quovane.Logger"] });
+
+const isDevMode = () => find<typeof core>("Quovane.core")?.isDevMode() === true;
 
 /** Any value as text, also one that can't turn itself into text. */
 function asText(value: unknown): string {

@@ -1,4 +1,4 @@
-import { features } from "#core/application/features";
+import { features } from "#core/services/features";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { CancellableOperation } from "./cancellableOperation";

@@ -1,7 +1,7 @@
+import { viewport } from "#core/services/viewport";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { namespace } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { environment } from "#toolkit/environment";
 import { deviceInfo } from "./deviceInfo";
 import { platform } from "./platform";
@@ -31,8 +31,6 @@ class Device extends Base {
 export const device = singleton(Device, "Quovane.nativeApi.Device", { also: ["Quovane.Device"] });
 
 export type Orientation = "portrait" | "landscape";
-
-const viewport = service<{ getOrientation(): Orientation }>("Quovane.Viewport", { getOrientation: () => "portrait" });
 
 /** Tablets with Android 5 measure their page wrongly while they turn: there the screen itself tells. */
 export function getOrientation(): Orientation {

@@ -5,10 +5,9 @@ import {
   ServerException,
   UnauthorizedServerException,
 } from "#core/failures/exceptions";
-import { text } from "#core/texts/texts";
+import { parseResponse } from "#core/services/responseParser";
 import { ResponseStatusCodes } from "#core/vocabulary/enums";
 import { enter } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 
 /** A request's answer as far as it tells how the request went. */
 export interface ServiceResponse {
@@ -18,21 +17,10 @@ export interface ServiceResponse {
   responseText?: unknown;
 }
 
-/** Tells the kinds of refusals apart. */
-const responseParser = service<{ create(response: ServiceResponse): { getServiceFailureException(): Exception } }>(
-  "Quovane.ServiceResponseParser",
-  {
-    create: (response) => ({
-      getServiceFailureException: () =>
-        ServerException.create({ response, message: text("Sys.Exception.Server.General") }),
-    }),
-  },
-);
-
 /** What the services' failures say. */
 export const serviceUtils = {
   getExceptionFromResponse(response: ServiceResponse): Exception {
-    return responseParser().create(response).getServiceFailureException();
+    return parseResponse(response).getServiceFailureException();
   },
 
   isNoInternetConnectionResponse(response?: ServiceResponse | null): boolean {

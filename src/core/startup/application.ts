@@ -1,18 +1,11 @@
 import { documentEventManager } from "#core/events/documentEvents";
+import { busyMask } from "#core/services/busyMask";
+import { databaseEngine, sqlExecutor } from "#core/services/database";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { Evented } from "#toolkit/events";
 // Known before the application tells of a change.
 import "#core/platform/network";
-
-const busyMask = service<{ show(): void; hide(): void }>("Quovane.Mask", { show: () => {}, hide: () => {} });
-const executor = service<{ destroy(callback: () => void): void }>("Quovane.DBExecutor", {
-  destroy: (callback) => callback(),
-});
-const database = service<{ closeDatabase(config: { success: () => void }): void }>("Quovane.DBEngine", {
-  closeDatabase: ({ success }) => success(),
-});
 
 export interface AuthenticationFailure {
   /** Tells the user before they sign in again. */
@@ -32,8 +25,8 @@ class Application extends Evented {
   /** Stops all work on the local database and closes it. Only leaving the page can follow. */
   close(callback: () => void): void {
     busyMask().show();
-    executor().destroy(() =>
-      database().closeDatabase({
+    sqlExecutor().destroy(() =>
+      databaseEngine().closeDatabase({
         success: () => {
           busyMask().hide();
           callback();

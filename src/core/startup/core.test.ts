@@ -27,14 +27,15 @@ beforeEach(() => {
   manager("Quovane.MobileSettingsManager", {
     save: ({ data }: { data: Record<string, unknown> }) => steps.push(["save", data.Login, data.CultureName]),
   });
+  manager("Quovane.ApplicationUtils", { isAppSynchronized: () => currentUserInfo.lastSyncDate !== null });
   manager("Quovane.Mask", { show: () => steps.push("mask"), hide: () => steps.push("unmask") });
-  manager("Quovane.DBExecutor", {
+  manager("Quovane.Sql.DBExecutor", {
     destroy(callback: () => void) {
       steps.push("stop");
       callback();
     },
   });
-  manager("Quovane.DBEngine", {
+  manager("Quovane.Sql.DBEngine", {
     closeDatabase({ success }: { success: () => void }) {
       steps.push("close");
       success();

@@ -1,9 +1,15 @@
 import { redirectToPage, reloadPage } from "#core/addresses/leaving";
 import { entryPages } from "#core/addresses/servicePaths";
-import { ApplicationQuestions } from "#core/application/applicationQuestions";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
+import { applicationUtils } from "#core/services/applicationUtils";
+import { busyMask } from "#core/services/busyMask";
+import { messageBox } from "#core/services/messageBox";
+import { platformInitializer } from "#core/services/platformInitializer";
+import { router } from "#core/services/router";
+import { settingsManager } from "#core/services/settingsManager";
+import { viewport } from "#core/services/viewport";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
 import { constants } from "#core/vocabulary/constants";
@@ -11,27 +17,10 @@ import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName, namespace, root } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { applyDeviceStyles } from "./deviceStyles";
 import { coreRoutes } from "./routes";
 import "./sharedMembers";
 import { catchUncaughtErrors, uncaughtException, type WindowErrorHandler } from "./uncaughtErrors";
-
-const platformInitializer = service<{ initialize(platform: string | null): void }>("Quovane.PlatformInitializer", {
-  initialize: () => {},
-});
-const router = service<{ add(name: string, route: object): void }>("Quovane.core.Router", { add: () => {} });
-const busyMask = service<{ hide(config: { force: boolean }): void }>("Quovane.Mask", { hide: () => {} });
-const messageBox = service<{ showException(exception: Exception, callback: null, ok: { handler(): void }): void }>(
-  "Quovane.MessageBox",
-  { showException: () => {} },
-);
-const applicationUtils = service<ApplicationQuestions>("Quovane.ApplicationUtils", ApplicationQuestions.create());
-const settingsManager = service<{ save(config: { data: object; failure(): void }): void }>(
-  "Quovane.MobileSettingsManager",
-  { save: () => {} },
-);
-const viewport = service<{ setActiveItem(item: object): void }>("Quovane.Viewport", { setActiveItem: () => {} });
 
 /** What an entry page starts with. */
 export interface LaunchConfig {
@@ -51,7 +40,7 @@ export interface GlobalizationService {
 /** Starts every entry page and leads from one to another. */
 class Core extends Base {
   /** The name of the variant that runs: "hybrid" or "webkit". */
-  Platform = platform.Name;
+  Platform = platform.Name ?? "hybrid";
   /** Takes a function and calls it once the device is ready. */
   ApplicationLauncherFn: (start: () => void) => void = (start) => start();
   GlobalizationManager: GlobalizationService | null = null;
@@ -131,12 +120,12 @@ class Core extends Base {
   }
 
   loadMainPage(): void {
-    viewport().setActiveItem(createByName("Quovane.view.MainPage"));
+    viewport().setActiveItem({ xclass: "Quovane.view.MainPage" });
   }
 
   openSettingsPage(isError: boolean): void {
     const isEmpty = applicationUtils().isAppEmpty();
-    viewport().setActiveItem(createByName("Quovane.view.SettingsPage", { isError, isEmpty }));
+    viewport().setActiveItem({ xclass: "Quovane.view.SettingsPage", isError, isEmpty });
   }
 
   redirectToLoginPage(): void {

@@ -1,15 +1,8 @@
 import { device, isAndroidMaterialDesignVersion, isIOSMaterialDesignVersion } from "#core/platform/device";
 import { deviceInfo } from "#core/platform/deviceInfo";
 import { platform } from "#core/platform/platform";
-import { service } from "#toolkit/classes/service";
-
-const viewport = service<{ addCls(name: string): void; element?: { dom: HTMLElement } }>("Quovane.Viewport", {
-  addCls: () => {},
-});
-const nativeUtils = service<{ getDisplayCutout(): Promise<{ hasCutout?: boolean } | undefined> }>(
-  "Quovane.NativeUtils",
-  { getDisplayCutout: async () => undefined },
-);
+import { nativeUtils } from "#core/services/nativeUtils";
+import { viewport } from "#core/services/viewport";
 
 /** Phones without a home button, whose screen ends in a bar that the system keeps for itself. */
 function hasHomeIndicator(): boolean {

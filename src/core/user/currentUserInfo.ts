@@ -1,7 +1,7 @@
 import { platform } from "#core/platform/platform";
+import { type SecretName, secretStore } from "#core/services/secretStore";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { type SecretName, secretStore } from "./secrets";
 
 const serverColumns = ["ServerUrl", "WorkspaceId", "ProductInfo", "AuthScheme"] as const;
 const applicationColumns = [

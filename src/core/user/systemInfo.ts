@@ -1,32 +1,24 @@
-import { applicationMode } from "#core/application/applicationMode";
-import { features } from "#core/application/features";
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { device } from "#core/platform/device";
 import { deviceInfo } from "#core/platform/deviceInfo";
+import { applicationInfo } from "#core/services/applicationInfo";
+import { applicationUtils } from "#core/services/applicationUtils";
+import { backgroundSync } from "#core/services/backgroundSync";
+import { features } from "#core/services/features";
+import { settingsManager } from "#core/services/settingsManager";
+import { core } from "#core/startup/core";
 import { stringUtils } from "#core/texts/stringUtils";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { BackgroundSyncModes, nameOf, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { isSilence, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { environment } from "#toolkit/environment";
 import { formatText } from "#toolkit/text/format";
 import type { SettingsRecord } from "./currentUserInfo";
 import { serverInfo } from "./serverInfo";
-
-const core = service("Quovane.core", { isDevMode: () => false });
-const backgroundSync = service("Quovane.Sync.BackgroundSyncManager", { getMode: (): unknown => null });
-const applicationInfo = service("Quovane.ApplicationInfo", {
-  arePropertiesInitialized: () => false,
-  getProperty: (_name: string): unknown => undefined,
-  getVersion: (): { value: string } | null => null,
-});
-const settingsRow = service<{
-  load(config: { success(record?: SettingsRecord): void; failure(exception: Exception): void }): void;
-}>("Quovane.MobileSettingsManager", { load: ({ success }) => success() });
 
 type Data = Record<string, unknown>;
 
@@ -55,7 +47,7 @@ class SystemInfo extends Base {
     const data = { ...describeDevice(), ...describeApplication(), ...(config.addExtraData ? describeMore() : {}) };
     let ending = "";
     try {
-      const record = await promised<SettingsRecord | undefined>((answers) => settingsRow().load(answers));
+      const record = await promised<SettingsRecord | null>((answers) => settingsManager().load(answers));
       if (record) Object.assign(data, config.returnAsObject ? this.describeUser(record) : readColumns(record, columns));
     } catch (exception) {
       if (isSilence(exception)) throw exception;
@@ -106,7 +98,7 @@ function describeApplication(): Data {
   const data: Data = {};
   if (features().isInitialized()) data.IsHybridMode = featureUtils.isHybridMode();
   if (!data.IsHybridMode && settingOf("MobileApplicationMode") !== undefined) {
-    data.IsOnlineMode = applicationMode().isOnlineMode();
+    data.IsOnlineMode = applicationUtils().isOnlineMode();
   }
   const inService = "RunMobileSyncInService";
   if (settingOf(inService) !== undefined) data.SyncInService = systemSettings.getBooleanValue(inService);
@@ -126,7 +118,7 @@ function describeMore(): Data {
   if (features().isInitialized()) {
     for (const name of nativeFeatures) data[stringUtils.capitalize(name)] = featureUtils[name]();
   }
-  data.IsDevMode = core().isDevMode();
+  data.IsDevMode = core.isDevMode();
   data.CurrentDateTime = new Date(environment.now()).toISOString();
   return data;
 }

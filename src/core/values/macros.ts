@@ -1,10 +1,10 @@
+import { modelUtils } from "#core/services/modelUtils";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
 import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
 import { GUID_EMPTY, genGuid } from "./guid";
-import { getModelClass } from "./modelPaths";
 import { settingOf } from "./systemSettings";
 
 /** Values that configuration names and that are known only when they are needed. */
@@ -48,7 +48,8 @@ function moment(change: (now: Parts) => Parts, shift: unknown): Date {
 }
 
 function recordOf(model: string, id: string | null, name: string | null): object | undefined {
-  return getModelClass(model)?.create({ Id: id || GUID_EMPTY, Name: name });
+  const modelClass = modelUtils().getClass(model);
+  return modelClass?.create({ Id: id || GUID_EMPTY, Name: name });
 }
 
 const evaluations: Record<ValueMacro, (param: unknown) => unknown> = {

@@ -1,8 +1,7 @@
-import { applicationConfig } from "#core/application/applicationConfig";
 import { ApplicationQuestions } from "#core/application/applicationQuestions";
-import type { Exception } from "#core/failures/exception";
 import { ODataSecurityException } from "#core/failures/exceptions";
 import { system } from "#core/platform/system";
+import { applicationConfig } from "#core/services/applicationConfig";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { compareGuids } from "#core/values/guid";
 import { systemSettings } from "#core/values/systemSettings";
@@ -12,31 +11,19 @@ import type { BaseModel } from "#data/models/baseModel";
 import { builtInModels, systemModels } from "#data/models/systemModels";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { nativeDataService } from "#data/services/nativeDataService";
+import { webAppSettings } from "#data/services/webAppSettings";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { callWebView } from "#device/native/webView";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { isPlainObject } from "#toolkit/objects";
 import type { Store } from "#toolkit/records/store";
 
 const { SysMobileSettings } = systemModels;
 const { SysSettingsValue } = builtInModels;
-
-const webAppSettings = service<{ getBooleanValue(name: string, defaultValue: boolean): boolean }>(
-  "Quovane.WebAppSettings",
-  { getBooleanValue: (_name, defaultValue) => defaultValue },
-);
-interface SettingQuery {
-  code: string;
-  success(data: unknown): void;
-  failure(exception: Exception): void;
-}
-const nativeDataService = service<{ querySysSettings(config: SettingQuery): void }>("Quovane.nativeApi.DataService", {
-  querySysSettings: ({ success }) => success(null),
-});
 
 export interface SettingConfig extends Answers<[value?: unknown]> {
   code: string;

@@ -1,12 +1,12 @@
 import type { Exception } from "#core/failures/exception";
 import type { ColumnType } from "#core/vocabulary/enums";
-import { modelCache } from "#data/proxies/modelCache";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection, type ModelCollectionConfig } from "#data/queries/modelCollection";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { lookupCache } from "#data/services/lookupCache";
+import { modelCache } from "#data/services/modelCache";
 import { run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import type { DefaultValueConfig } from "./columns";
 import {
@@ -22,19 +22,6 @@ import { modelUtils } from "./modelUtils";
 import { SavedRecord } from "./savedRecord";
 
 export type BaseModelClass = typeof BaseModel;
-
-interface LookupLoad {
-  modelNames: string[];
-  proxy: string | null;
-  cancellationId?: string | null | undefined;
-  success(): void;
-  failure(exception: Exception): void;
-  cancelled?: (() => void) | null | undefined;
-  scope: unknown;
-}
-const lookupCache = service<{ load(config: LookupLoad): void }>("Quovane.LookupCache", {
-  load: ({ success, scope }) => run(success, scope, []),
-});
 
 export interface CustomDefaultsConfig {
   model: BaseModelClass;

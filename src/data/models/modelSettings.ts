@@ -1,4 +1,4 @@
-import { applicationConfig } from "#core/application/applicationConfig";
+import { applicationConfig } from "#core/services/applicationConfig";
 import type { ModelEvent } from "#core/vocabulary/enums";
 import { createByName, find } from "#toolkit/classes/registry";
 

@@ -1,11 +1,11 @@
-import { applicationConfig } from "#core/application/applicationConfig";
-import { applicationMode } from "#core/application/applicationMode";
 import { logger } from "#core/log/logger";
+import { applicationConfig } from "#core/services/applicationConfig";
+import { applicationUtils } from "#core/services/applicationUtils";
 import { ColumnTypes, JoinType } from "#core/vocabulary/enums";
-import { modelCache } from "#data/proxies/modelCache";
+import { modelCache } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { find } from "#toolkit/classes/registry";
+import { find, namespace, root } from "#toolkit/classes/registry";
 import type { BaseModelClass } from "./baseModel";
 import type { ColumnConfig } from "./columns";
 
@@ -162,7 +162,7 @@ class ModelUtils extends Base {
 
   /** Whether the model's records are kept locally, too. */
   isHybridModel(modelName: string): boolean {
-    return !applicationMode().isOnlineMode() || modelCache().isEnabledForModel(modelName);
+    return !applicationUtils().isOnlineMode() || modelCache().isEnabledForModel(modelName);
   }
 
   isOfflineModel(modelName: string): boolean {
@@ -182,3 +182,23 @@ class ModelUtils extends Base {
 }
 
 export const modelUtils = singleton(ModelUtils, "Quovane.util.Model", { also: ["Quovane.ModelUtils"] });
+
+/** Operations with short names of their own. */
+const shared = [
+  "isLookupSubColumn",
+  "getLookupPathColumns",
+  "getSubColumnPath",
+  "convertColumnsToLookupPath",
+  "isLookupColumn",
+  "isLookupModelColumn",
+  "isBinaryColumnConfig",
+  "isBinaryColumn",
+  "isBinaryColumnPath",
+  "getLookupPathConfig",
+] as const;
+const callShared =
+  (name: (typeof shared)[number] | "getClass") =>
+  (...args: unknown[]) =>
+    (modelUtils[name] as (...args: unknown[]) => unknown)(...args);
+for (const name of shared) namespace("Quovane.util")[name] = callShared(name);
+root.getModelClass = callShared("getClass");

@@ -1,19 +1,15 @@
+import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { type ModelEvent, ModelEvents, Proxies } from "#core/vocabulary/enums";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { run } from "#toolkit/answer";
-import { service } from "#toolkit/classes/service";
 import { createProxy } from "#toolkit/records/proxy";
 import type { RecordAnswers } from "#toolkit/records/record";
 import { type AssociatedRecords, associatedRecordsOf } from "./associatedRecords";
 import { EventManager } from "./eventManager";
 import { ModelRecord } from "./modelRecord";
-
-const featureRules = service<{ useDataServiceChangeOperations(): boolean }>("Quovane.FeatureUtils", {
-  useDataServiceChangeOperations: () => false,
-});
 
 /** How a record is written: `success` gets the record and the operation, `failure` the exception. */
 export interface WriteConfig extends DataOperationConfig {
@@ -50,7 +46,7 @@ export class SavedRecord extends ModelRecord {
   setProxyForNotReadOperations({ queryConfig }: WriteConfig): void {
     const choice = proxyChoice();
     let name = this.proxyType ? choice.getProxyByType(this.proxyType) : this.self.getProxyByOnlineMode(queryConfig);
-    if (name === Proxies.DataService && !featureRules().useDataServiceChangeOperations()) {
+    if (name === Proxies.DataService && !featureUtils.useDataServiceChangeOperations()) {
       name = Proxies.OData;
       if (queryConfig) queryConfig.onlineProxy = name;
     }

@@ -1,10 +1,10 @@
-import { applicationMode } from "#core/application/applicationMode";
-import { features } from "#core/application/features";
+import { applicationUtils } from "#core/services/applicationUtils";
+import { features } from "#core/services/features";
 import { DataSourceType, Proxies, ProxyType } from "#core/vocabulary/enums";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { modelCache } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { service } from "#toolkit/classes/service";
-import { modelCache } from "./modelCache";
 
 /** Says which proxy serves an operation; the data utilities publish these rules. */
 export class ProxyChoice extends Base {
@@ -32,7 +32,7 @@ export class ProxyChoice extends Base {
   getProxyName(queryConfig?: QueryConfig | null, scope?: unknown): string | null {
     if (isSystem(scope)) return this.getOfflineProxy();
     if (queryConfig && !queryConfig.autoSetProxy) return null;
-    if (!applicationMode().isOnlineMode()) return this.getOfflineProxy();
+    if (!applicationUtils().isOnlineMode()) return this.getOfflineProxy();
     return queryConfig ? queryConfig.getOnlineProxy() : this.getOnlineProxy();
   }
 }
@@ -42,5 +42,11 @@ function isSystem(scope: unknown): boolean {
   return (model as { IsSystem?: boolean } | undefined)?.IsSystem === true;
 }
 
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.util.Data": ProxyChoice;
+  }
+}
+
 /** The rules in force: scripts may replace those of the published object. */
-export const proxyChoice = service<ProxyChoice>("Quovane.util.Data", ProxyChoice.create());
+export const proxyChoice = service("Quovane.util.Data", ProxyChoice.create());

@@ -1,4 +1,5 @@
-import { applicationConfig } from "#core/application/applicationConfig";
+import { applicationConfig } from "#core/services/applicationConfig";
+import { settingsManager } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
 import { bitMask } from "#core/values/bitMask";
@@ -7,29 +8,15 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { ProxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { queryFilterConverter, queryFilterFactory } from "#data/services/queryFilters";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName, namespace } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { isPlainObject } from "#toolkit/objects";
 import { DataLoading } from "./dataLoading";
 import { LocalCaching } from "./localCaching";
 import { ServerRows } from "./serverRows";
-
-interface SettingsSave extends Answers<[unknown?]> {
-  data: Record<string, unknown>;
-}
-const settingsManager = service<{ save(config: SettingsSave): void }>("Quovane.MobileSettingsManager", {
-  save: ({ success, scope }) => run(success, scope, []),
-});
-const filterConverter = service<{ convert(filters: Filter, modelName: string): unknown }>(
-  "Quovane.QueryFilterConverter",
-  { convert: () => null },
-);
-const filterFactory = service<{ create(config: object): unknown }>("Quovane.QueryFilterFactory", {
-  create: () => null,
-});
 
 export interface ChangeOperations {
   canCreate: boolean;
@@ -89,8 +76,8 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
 
   /** The same filters for the server's data service. */
   convertToQueryFilters(filters: unknown, modelName: string): unknown {
-    if (filters instanceof Filter) return filterConverter().convert(filters, modelName);
-    return isPlainObject(filters) ? filterFactory().create(filters) : filters;
+    if (filters instanceof Filter) return queryFilterConverter().convert(filters, modelName);
+    return isPlainObject(filters) ? queryFilterFactory().create(filters) : filters;
   }
 
   mergeToQueryFilters(filters: unknown, modelName: string, queryFilters: unknown): unknown {

@@ -1,24 +1,10 @@
 import type { Exception } from "#core/failures/exception";
+import { sqlExecutor } from "#core/services/database";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
+import { insertBuilder } from "#data/services/insertBuilder";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
-import { service } from "#toolkit/classes/service";
-
-const insertBuilder = service<{ buildCachingSql(record: BaseModel, allColumns?: boolean): string | null }>(
-  "Quovane.Sql.InsertBuilder",
-  { buildCachingSql: () => null },
-);
-interface SqlConfig {
-  sqls: string[];
-  isCancelable: boolean;
-  success(): void;
-  failure(exception: Exception): void;
-  cancelled(): void;
-}
-const executor = service<{ executeSql(config: SqlConfig): void }>("Quovane.Sql.DBExecutor", {
-  executeSql: ({ success }) => success(),
-});
 
 export interface CacheConfig {
   records: readonly BaseModel[];
@@ -64,7 +50,7 @@ export class LocalCaching extends Base {
       const success = () => resolve({ success: true });
       const failure = (exception: Exception) => resolve({ success: false, exception });
       if (sqls.length === 0) success();
-      else executor().executeSql({ sqls, isCancelable: false, success, failure, cancelled });
+      else sqlExecutor().executeSql({ sqls, isCancelable: false, success, failure, cancelled });
     });
   }
 }

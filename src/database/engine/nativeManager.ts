@@ -7,13 +7,8 @@ import { callPlugin } from "#device/plugins/bridge";
 import { type Answers, answer, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
+import { dbExecutor } from "../executor";
 import { type Database, type EngineError, failureOf, runBatch, stackLines, statementsOf } from "./batch";
-
-/** Runs statements as one transaction; it opens its database through this very manager. */
-const executor = service<{
-  executeSql(config: { sqls: string[]; isCancelable: boolean } & Answers<unknown[]>): void;
-}>("Quovane.Sql.DBExecutor", { executeSql: () => undefined });
 
 /** The phone's database engine. */
 @published("Quovane.nativeApi.HybridDBEngineManager")
@@ -54,7 +49,7 @@ export class HybridDBEngineManager extends Base {
 
   /** Opening the database waits for the answer: no page that closes meanwhile may cancel it. */
   static executePragmaStatement({ sql, ...answers }: { sql: string[] } & Answers<unknown[]>): void {
-    executor().executeSql({ ...answers, sqls: sql, isCancelable: false });
+    dbExecutor.executeSql({ ...answers, sqls: sql, isCancelable: false });
   }
 
   static deleteDatabase(): void {}

@@ -7,8 +7,8 @@ import { BaseProxy } from "#data/proxies/baseProxy";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { proxyUtils } from "#data/proxies/proxyUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { recordPage } from "#database/services/recordPage";
 import { run } from "#toolkit/answer";
-import { service } from "#toolkit/classes/service";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import type { HasManyAssociation } from "#toolkit/records/association";
 import type { OperationAction, ResultSet } from "#toolkit/records/operation";
@@ -38,10 +38,6 @@ interface SeveralModels {
   queryConfigs: QueryConfig[];
   filters: (Filter | null | undefined)[] | null | undefined;
 }
-
-const recordPage = service<{
-  getColumnSetConfig(modelName: string, name: string): { pagingConfig?: { top?: number } };
-}>("Quovane.sdk.RecordPage", { getColumnSetConfig: () => ({}) });
 
 type Finish = (results: StatementResult[], resultSet: ResultSet) => void;
 

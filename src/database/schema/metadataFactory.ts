@@ -1,25 +1,15 @@
+import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { busyMask } from "#core/services/busyMask";
 import type { BaseModelClass } from "#data/models/baseModel";
+import { revisionManager } from "#database/services/revisionManager";
 import { File } from "#device/files/file";
 import { type Answers, answer, endSilently, promised } from "#toolkit/answer";
 import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { checkName } from "../sql/names";
 import { MetadataManager, type ModelMetadataMap } from "./metadataManager";
 import { ModelColumnMetadata, ModelMetadata } from "./modelMetadata";
-
-const directories = service<{
-  getAppMetadataFilePathForRevision(revision: number): string;
-  getAppStructurePathConfigForRevision(revision: number): { metadata: string };
-}>("Quovane.AppDirectoryStructure", {
-  getAppMetadataFilePathForRevision: (revision) => `rev_${revision}/appmetadata`,
-  getAppStructurePathConfigForRevision: (revision) => ({ metadata: `rev_${revision}/metadata` }),
-});
-const mask = service<{ hide(): void }>("Quovane.Mask", { hide: () => undefined });
-const revisions = service<{ revertToPrevious(): void }>("Quovane.RevisionManager", {
-  revertToPrevious: () => undefined,
-});
 
 export interface RevisionConfig extends Answers<[MetadataManager]> {
   revision: number;
@@ -38,15 +28,15 @@ export class MetadataManagerFactory extends Base {
 
   /** A revision without its list of models is broken: the application goes back to the one before, and nobody is answered. */
   createFromRevision(config: RevisionConfig): void {
-    const list = directories().getAppMetadataFilePathForRevision(config.revision);
-    const { metadata: folder } = directories().getAppStructurePathConfigForRevision(config.revision);
+    const list = appDirectoryStructure().getAppMetadataFilePathForRevision(config.revision);
+    const { metadata: folder } = appDirectoryStructure().getAppStructurePathConfigForRevision(config.revision);
     answer(config, async () => {
       let names: string[];
       try {
         names = (await readJson<{ models: string[] }>(list)).models;
       } catch {
-        mask().hide();
-        revisions().revertToPrevious();
+        busyMask().hide();
+        revisionManager().revertToPrevious();
         return endSilently();
       }
       this.totalMetadataFiles = names.length;

@@ -1,9 +1,9 @@
+import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { find, root } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { DBEngine } from "../engine/dbEngine";
 import { dbExecutor, type StatementResult } from "../executor";
 import { encodeColumnName } from "../sql/names";
@@ -11,10 +11,6 @@ import { ddlEngine } from "./ddlEngine";
 import { MetadataManagerFactory } from "./metadataFactory";
 import type { ModelMetadataMap } from "./metadataManager";
 import { ModelColumnMetadata } from "./modelMetadata";
-
-const directories = service<{ createAppDirectoryStructure(config: Answers): void }>("Quovane.AppDirectoryStructure", {
-  createAppDirectoryStructure: (config) => config.success?.(),
-});
 
 /** Makes the application's folders and system tables at every start, and the columns that a newer version added. */
 class ApplicationStructureInitializer extends Base {
@@ -39,7 +35,7 @@ class ApplicationStructureInitializer extends Base {
 
   createAppDirectoryStructure(): Promise<void> {
     return promised((answers) =>
-      directories().createAppDirectoryStructure({ ...answers, success: () => answers.success(undefined) }),
+      appDirectoryStructure().createAppDirectoryStructure({ ...answers, success: () => answers.success(undefined) }),
     );
   }
 

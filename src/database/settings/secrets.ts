@@ -1,5 +1,5 @@
 import { logger } from "#core/log/logger";
-import type { SecretName } from "#core/user/secrets";
+import type { SecretName } from "#core/services/secretStore";
 import { callHost } from "#device/plugins/bridge";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";

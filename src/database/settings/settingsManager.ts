@@ -1,7 +1,7 @@
 import { Exception } from "#core/failures/exceptions";
+import type { SecretName } from "#core/services/secretStore";
 import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
-import type { SecretName } from "#core/user/secrets";
 import { constants } from "#core/vocabulary/constants";
 import type { BaseModel } from "#data/models/baseModel";
 import type { WriteConfig } from "#data/models/savedRecord";
@@ -10,17 +10,13 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
+import { SysLogManager } from "../usage/sysLogManager";
 import { secretNames, secretStore } from "./secrets";
 
 export interface SaveSettingsConfig extends Answers<[BaseModel]> {
   /** Values by column; the first letter of a name may have either case. */
   data: Record<string, unknown>;
 }
-
-const usageLog = service<{ write(config: { message: string; scope: object }): void }>("Quovane.SysLogManager", {
-  write: () => undefined,
-});
 
 const isSecret = (column: string): column is SecretName => (secretNames as readonly string[]).includes(column);
 
@@ -132,7 +128,7 @@ class MobileSettingsManager extends Base {
   private writeLog(data: Record<string, unknown>): void {
     const open = Object.entries(data).filter(([key]) => !isSecret(stringUtils.capitalize(key)));
     const message = `${this.settingsModelName} save: ${JSON.stringify(Object.fromEntries(open), null, "\t")}`;
-    usageLog().write({ message, scope: this });
+    SysLogManager.write({ message, scope: this });
   }
 
   /** Erases the row and the passwords. */

@@ -20,12 +20,13 @@ import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
+import { find } from "#toolkit/classes/registry";
 import { isPlainObject } from "#toolkit/objects";
 import { AliasManager } from "./aliasManager";
 import { sqlValues } from "./literals";
 import { localModifier } from "./localTime";
 import { classOf } from "./models";
+import type { SelectBuilder } from "./selectBuilder";
 
 export interface WhereConfig {
   filter?: Filter | null;
@@ -49,12 +50,8 @@ interface FunctionConfig {
   columnType: ColumnType | null | undefined;
 }
 
-interface SelectBuilder {
-  build(config: object): string;
-}
-
-/** Queries inside of conditions are built where all queries are; those build their conditions here. */
-const selectBuilder = service<SelectBuilder>("Quovane.Sql.SelectBuilder", { build: () => "" });
+/** Queries inside of conditions are built where all queries are, which builds its conditions here. */
+const selectBuilder = () => find<typeof SelectBuilder>("Quovane.Sql.SelectBuilder") as typeof SelectBuilder;
 
 const operators: Record<ComparisonType, string> = {
   [ComparisonTypes.Equal]: "=",

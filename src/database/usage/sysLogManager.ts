@@ -2,7 +2,9 @@ import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
 import { currentUserInfo } from "#core/user/currentUserInfo";
+import { systemInfo } from "#core/user/systemInfo";
 import { genGuid } from "#core/values/guid";
+import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -10,7 +12,6 @@ import { type Answers, run } from "#toolkit/answer";
 import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { environment } from "#toolkit/environment";
 import { dbExecutor } from "../executor";
 import { InsertBuilder } from "../sql/insertBuilder";
@@ -26,13 +27,6 @@ export interface SysLogConfig {
   scope?: unknown;
 }
 
-const rules = service<{ isCollectingUsageStatisticsEnabled(): boolean }>("Quovane.ApplicationUtils", {
-  isCollectingUsageStatisticsEnabled: () => false,
-});
-const systemInfo = service<{ getTechData(config: object): void }>("Quovane.SystemInfo", {
-  getTechData: () => undefined,
-});
-
 /** A synchronization writes thousands of statements at once: to write all of them down would take longer than they do. */
 const longestList = 500;
 
@@ -46,7 +40,7 @@ export class SysLogManager extends Base {
 
   static isEnabled(): boolean {
     if (!platform.isWebKit && currentUserInfo.isDevMode) return true;
-    return !this.disableLog && rules().isCollectingUsageStatisticsEnabled();
+    return !this.disableLog && applicationUtils.isCollectingUsageStatisticsEnabled();
   }
 
   static write(config: SysLogConfig): void {
@@ -59,7 +53,7 @@ export class SysLogManager extends Base {
   }
 
   static getTechInfo(config: object): void {
-    systemInfo().getTechData(config);
+    systemInfo.getTechData(config);
   }
 
   write({ message, component, duration, callback, scope }: SysLogConfig): void {

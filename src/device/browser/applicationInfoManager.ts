@@ -2,7 +2,7 @@ import { servicePaths } from "#core/addresses/servicePaths";
 import { ServerNotReachableException, ServiceUnavailableException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { NativeSystemFeature, ResponseStatusCodes, WebRequestTimeouts } from "#core/vocabulary/enums";
-import { ajax, type WebResponse } from "#device/facades/webRequests";
+import { ajax, type WebResponse } from "#device/services/ajax";
 import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
 import { succeed } from "./fixedAnswers";

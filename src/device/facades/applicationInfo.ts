@@ -1,7 +1,7 @@
 import { Version } from "#core/values/version";
+import { appStore } from "#device/services/appStore";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { staticFacade } from "./facade";
 
 interface AddressCheck extends Answers<[string]> {
@@ -18,8 +18,6 @@ export interface ApplicationInfoManager {
   validateUrl(config: AddressCheck): void;
   getCarrierCountryCode(config: Answers<[string]>): void;
 }
-
-const appStore = service<{ checkForUpdate(config: object): void }>("Quovane.AppStore", { checkForUpdate: () => {} });
 
 const addressTimeout = 30_000;
 

@@ -6,11 +6,11 @@ import {
   ResponseStatusCodes,
   WebRequestTimeouts,
 } from "#core/vocabulary/enums";
+import { ajax } from "#device/services/ajax";
 import { type Answers, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { staticFacade } from "./facade";
 import { nativeUtils } from "./nativeUtils";
-import { ajax } from "./webRequests";
 
 export interface ConnectionManager {
   isOnline(): boolean;

@@ -1,13 +1,13 @@
 import { combinePath } from "#core/addresses/serverAddress";
+import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
 import { genGuid } from "#core/values/guid";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
-import { applicationFolders } from "./applicationFolders";
 import { Directory } from "./directory";
 
 /** The folder of downloads, or a path below it. */
 function getDownloadPath(...parts: string[]): string {
-  return combinePath(applicationFolders().ApplicationDownloadDirectoryPath ?? "", ...parts);
+  return combinePath(appDirectoryStructure().ApplicationDownloadDirectoryPath ?? "", ...parts);
 }
 
 /**
@@ -15,7 +15,7 @@ function getDownloadPath(...parts: string[]): string {
  * updates: an address below an earlier root is put below the current one.
  */
 export function toAbsoluteUrl<T extends string | null | undefined>(url: T): T | string {
-  const { ApplicationFullRootPath: root, ApplicationDataDirectoryPath: data } = applicationFolders();
+  const { ApplicationFullRootPath: root, ApplicationDataDirectoryPath: data } = appDirectoryStructure();
   if (url === null || url === undefined || (root && url.startsWith(root))) return url;
   const start = data && /^(filesystem:)?file:\/\//.test(url) ? url.indexOf(`${data}/`) : -1;
   const path = start < 0 ? url : url.slice(start);
@@ -24,7 +24,7 @@ export function toAbsoluteUrl<T extends string | null | undefined>(url: T): T | 
 
 /** The path to store for an address. */
 export function toRelativeUrl(url: string): string {
-  return url.replace(applicationFolders().ApplicationFullRootPath || "", () => "");
+  return url.replace(appDirectoryStructure().ApplicationFullRootPath || "", () => "");
 }
 
 /** Makes a folder of its own for a download. */

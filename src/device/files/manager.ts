@@ -1,6 +1,6 @@
-import { features } from "#core/application/features";
 import { FileSystemException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
+import { features } from "#core/services/features";
 import { findText } from "#core/texts/texts";
 import { nameOf, valueNamed } from "#core/vocabulary/enumeration";
 import { LogDestination, LogSeverityLevel } from "#core/vocabulary/enums";

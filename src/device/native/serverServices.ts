@@ -1,5 +1,6 @@
-import { Exception } from "#core/failures/exception";
+import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
+import { exceptionParser } from "#core/services/exceptionParser";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import type { RecoveryRequest, ServerServices } from "#device/facades/nativeServices";
 import { callPlugin, plugin } from "#device/plugins/bridge";
@@ -7,13 +8,6 @@ import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
-import { messageOf } from "./pluginCall";
-
-/** Knows what the kinds of native failures mean. */
-const exceptionParser = service<{ getException(error: unknown): Exception }>("Quovane.NativeExceptionParser", {
-  getException: (error) => Exception.create({ message: messageOf(error), data: error }),
-});
 
 function loggedException(error: unknown): Exception {
   const exception = exceptionParser().getException(error);

@@ -1,7 +1,8 @@
+import { applicationUtils } from "#core/services/applicationUtils";
+import { busyMask } from "#core/services/busyMask";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
-import { service } from "#toolkit/classes/service";
 import { environment } from "#toolkit/environment";
 import { deepEquals } from "#toolkit/objects";
 import { Delay } from "#toolkit/timers";
@@ -25,10 +26,6 @@ export interface RouteConfig {
   readonly ignoreBack?: boolean;
   readonly skipLoading?: boolean;
 }
-
-/** The busy mask, under which the back button does nothing. */
-const busyMask = service<{ isMasked(): boolean }>("Quovane.Mask", { isMasked: () => false });
-const application = service<{ exitApplication(): void }>("Quovane.ApplicationUtils", { exitApplication: () => {} });
 
 const backPause = 500;
 
@@ -135,7 +132,7 @@ export class HybridRouterManager extends BaseRouterManager {
 
   onDeviceBackButtonTap(): boolean {
     if (!this.shouldCloseApp()) this.onEventBack();
-    else if (!this.isBackLocked) application().exitApplication();
+    else if (!this.isBackLocked) applicationUtils().exitApplication();
     return true;
   }
 }

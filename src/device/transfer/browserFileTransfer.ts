@@ -1,19 +1,14 @@
 import { type ServiceResponse, serviceUtils } from "#core/responses/serviceUtils";
 import { AjaxResponseTypes, WebRequestTimeouts } from "#core/vocabulary/enums";
-import { ajax, type WebRequest, type WebResponse } from "#device/facades/webRequests";
 import { File } from "#device/files/file";
 import { toRelativeUrl } from "#device/files/filePaths";
+import { ajax, type WebRequest, type WebResponse } from "#device/services/ajax";
+import { entityData } from "#device/services/entityData";
 import { answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import type { DownloadConfig, FileTransferManager, UploadConfig } from "./fileTransfer";
 import { fillFile } from "./incomingFile";
-
-const entityData = service<{ prototype: { createExceptionFromResponse(response: ServiceResponse): unknown } }>(
-  "Quovane.service.EntityData",
-  { prototype: { createExceptionFromResponse: (response) => serviceUtils.getExceptionFromResponse(response) } },
-);
 
 /** A browser moves files as requests of the page. */
 class WebKitFileTransferManager extends Base implements FileTransferManager {

@@ -1,10 +1,10 @@
 import { platform } from "#core/platform/platform";
 import { system } from "#core/platform/system";
 import { KeyCodes } from "#core/vocabulary/enums";
+import { Analytics } from "#device/facades/analytics";
 import { plugin } from "#device/plugins/bridge";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { service } from "#toolkit/classes/service";
 import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
 import type { Component } from "../component";
@@ -13,11 +13,6 @@ import { controlUtils } from "../helpers/controlUtils";
 import { keyboard } from "../keyboard";
 import { Field, type LabelAlign } from "./field";
 import { FieldInput } from "./fieldInput";
-
-const analytics = service<{ trackEvent(event: { eventName: string; properties: object }): void }>(
-  "Quovane.AnalyticsManager",
-  { trackEvent: () => {} },
-);
 
 /** How long the pressed look stays after the finger has left. */
 const pressedFor = 300;
@@ -191,7 +186,7 @@ export class TextField extends options(Field, {
   onMaskTap(_event: Gesture): void {}
 
   onClearIconTap(event: Gesture): void {
-    analytics().trackEvent({ eventName: "Tap", properties: { control: "clear-icon", itemId: this.itemId } });
+    Analytics.trackEvent({ eventName: "Tap", properties: { control: "clear-icon", itemId: this.itemId } });
     this.showText("");
     this.takeOver(document.activeElement !== this.inputElement);
     this.fire("clearicontap", this, event);

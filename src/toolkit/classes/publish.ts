@@ -1,12 +1,17 @@
-import { type AnyClass, Bare, type Base, type ClassOf } from "./base";
+import { type AnyClass, Bare, type Base } from "./base";
 import { describe, enter, type Names, register } from "./registry";
+import type { Provider, ProviderOf } from "./service";
+
+interface NamesOf<Also extends string> extends Names {
+  readonly also?: readonly Also[];
+}
 
 /**
  * Publishes a class under its full name: `@published("Quovane.controls.TitleBar", { also: ["Quovane.TitleBar"] })`.
  * Scripts may then write `new Quovane.TitleBar({ … })`, extend it, and replace its operations by name.
  */
-export function published(name: string, names: Names = {}) {
-  return <C extends AnyClass>(cls: C): C => {
+export function published<Name extends string, Also extends string = never>(name: Name, names: NamesOf<Also> = {}) {
+  return <C extends Provider<Name | Also>>(cls: C): C => {
     const open = constructible(cls);
     register(open, name, names);
     return open;
@@ -14,7 +19,11 @@ export function published(name: string, names: Names = {}) {
 }
 
 /** Makes the one object of a class and publishes it: `export const router = singleton(Router, "Quovane.core.Router")`. */
-export function singleton<T extends Base>(cls: ClassOf<T>, name: string, names: Names = {}): T {
+export function singleton<T extends Base, Name extends string, Also extends string = never>(
+  cls: ProviderOf<Name | Also, T>,
+  name: Name,
+  names: NamesOf<Also> = {},
+): T {
   const open = constructible(cls as unknown as AnyClass);
   describe(open, name, names);
   const object = (open as unknown as typeof Base).create() as T;

@@ -22,6 +22,16 @@ export interface WebRequest extends Answers<[WebResponse]> {
 }
 
 /** Sends requests to a server; refusals and lost connections go to `failure` with their response. */
-export const ajax = service<{ request(config: WebRequest): void }>("Quovane.Ajax", {
+export interface AjaxService {
+  request(config: WebRequest): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.Ajax": AjaxService;
+  }
+}
+
+export const ajax = service("Quovane.Ajax", {
   request: ({ failure }) => failure?.({ status: 0 }),
 });

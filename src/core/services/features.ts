@@ -1,7 +1,7 @@
 import { service } from "#toolkit/classes/service";
 
 /** The server's feature switches. */
-export interface Features {
+export interface FeaturesService {
   isInitialized(): boolean;
   getIsEnabled(code: string, defaultValue?: boolean): boolean;
   /** Asks the native side for the state of a switch. */
@@ -9,8 +9,14 @@ export interface Features {
   clear(): void;
 }
 
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.Features": FeaturesService;
+  }
+}
+
 /** While the switches aren't there, every one is off. */
-export const features = service<Features>("Quovane.Features", {
+export const features = service("Quovane.Features", {
   isInitialized: () => false,
   getIsEnabled: () => false,
   getFeatureState: async () => false,

@@ -4,9 +4,15 @@ import { service } from "#toolkit/classes/service";
 export type SecretName = "Password" | "ClientCertificatePassword";
 
 /** The device's protected storage, the only place where passwords outlive the script context. */
-export interface SecretStore {
+export interface SecretStoreService {
   /** Keeps a password; an empty one erases its entry. */
   write(name: SecretName, value: string | null): void;
 }
 
-export const secretStore = service<SecretStore>("Quovane.core.SecretStore", { write: () => {} });
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.core.SecretStore": SecretStoreService;
+  }
+}
+
+export const secretStore = service("Quovane.core.SecretStore", { write: () => {} });

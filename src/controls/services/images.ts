@@ -4,7 +4,7 @@ import type { RecordModel } from "#toolkit/records/record";
 import { encodeHtml } from "#toolkit/text/html";
 
 /** Where images come from. */
-interface Images {
+export interface ImagesService {
   getCachingMode(): number;
   getImageUrl(record: RecordModel, column: string): unknown;
   formatUrlForBackgroundImage(url: string, encodeQuotes?: boolean): string;
@@ -12,8 +12,14 @@ interface Images {
   requireFileSystemImage(record: RecordModel, path: string): Promise<{ isChanged: boolean; isAsync?: boolean }>;
 }
 
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.util.Image": ImagesService;
+  }
+}
+
 /** While nobody serves images, a record's value is the image's address. */
-export const images = service<Images>("Quovane.util.Image", {
+export const images = service("Quovane.util.Image", {
   getCachingMode: () => ImageCachingMode.Default,
   getImageUrl: (record, column) => record.get(column),
   formatUrlForBackgroundImage: (url, encodeQuotes) => {

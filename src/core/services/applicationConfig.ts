@@ -12,7 +12,7 @@ export interface Manifest {
   };
 }
 
-export interface ApplicationConfig {
+export interface ApplicationConfigService {
   /** None before the first configuration is loaded. */
   readonly manifest: Manifest | null | undefined;
   isHybridModeDisabled(): boolean | null;
@@ -22,7 +22,13 @@ export interface ApplicationConfig {
   getModelAssociationsConfigs(modelName: string): Record<string, unknown>;
 }
 
-export const applicationConfig = service<ApplicationConfig>("Quovane.ApplicationConfig", {
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.ApplicationConfig": ApplicationConfigService;
+  }
+}
+
+export const applicationConfig = service("Quovane.ApplicationConfig", {
   manifest: null,
   isHybridModeDisabled: () => null,
   isModule: () => false,

@@ -1,0 +1,16 @@
+import { service } from "#toolkit/classes/service";
+
+export interface BugReportSenderService {
+  /** Calls back when the user has the report before them. */
+  send(body: string, callback: () => void, scope?: unknown): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.BugReportSender": BugReportSenderService;
+  }
+}
+
+export const bugReportSender = service("Quovane.BugReportSender", {
+  send: (_body, callback) => callback(),
+});

@@ -1,0 +1,17 @@
+import { service } from "#toolkit/classes/service";
+
+/** Covers the screen while something is under way. */
+export interface BusyMaskService {
+  show(): void;
+  /** Takes back one `show`, or all of them with `force`. */
+  hide(config?: { force?: boolean }): void;
+  isMasked(): boolean;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.Mask": BusyMaskService;
+  }
+}
+
+export const busyMask = service("Quovane.Mask", { show: () => {}, hide: () => {}, isMasked: () => false });

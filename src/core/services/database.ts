@@ -1,0 +1,29 @@
+import type { Answers } from "#toolkit/answer";
+import { service } from "#toolkit/classes/service";
+
+/** Runs lists of statements on the local database. */
+export interface SqlExecutorService {
+  executeSql(config: { sqls: readonly string[]; isCancelable?: boolean } & Answers<[unknown[]]>): void;
+  /** Refuses all later calls; calls back when the running ones have ended. */
+  destroy(callback: () => void): void;
+}
+
+export interface DatabaseEngineService {
+  closeDatabase(config: Answers): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.Sql.DBExecutor": SqlExecutorService;
+    "Quovane.Sql.DBEngine": DatabaseEngineService;
+  }
+}
+
+export const sqlExecutor = service("Quovane.Sql.DBExecutor", {
+  executeSql: ({ success }) => success?.([]),
+  destroy: (callback) => callback(),
+});
+
+export const databaseEngine = service("Quovane.Sql.DBEngine", {
+  closeDatabase: ({ success }) => success?.(),
+});

@@ -1,0 +1,17 @@
+import type { Exception } from "#core/failures/exception";
+import { service } from "#toolkit/classes/service";
+
+/** Shows messages that the user has to close. */
+export interface MessageBoxService {
+  showMessage(message: string): void;
+  /** `ok` adds options to the button that closes the box, such as its handler. */
+  showException(exception: Exception, callback?: (() => void) | null, ok?: object | null): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.MessageBox": MessageBoxService;
+  }
+}
+
+export const messageBox = service("Quovane.MessageBox", { showMessage: () => {}, showException: () => {} });

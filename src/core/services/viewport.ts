@@ -1,0 +1,23 @@
+import type { Orientation } from "#core/platform/device";
+import { service } from "#toolkit/classes/service";
+
+/** The root of all that is on the screen. */
+export interface ViewportService {
+  readonly element?: { readonly dom: HTMLElement };
+  getOrientation(): Orientation;
+  /** Shows what is made of the configuration. */
+  setActiveItem(item: { xclass: string; [option: string]: unknown }): void;
+  addCls(name: string): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.Viewport": ViewportService;
+  }
+}
+
+export const viewport = service("Quovane.Viewport", {
+  getOrientation: () => "portrait",
+  setActiveItem: () => {},
+  addCls: () => {},
+});

@@ -1,0 +1,14 @@
+import { service } from "#toolkit/classes/service";
+
+export interface RevisionManagerService {
+  /** Gives up a broken revision of the application's structure. */
+  revertToPrevious(): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.RevisionManager": RevisionManagerService;
+  }
+}
+
+export const revisionManager = service("Quovane.RevisionManager", { revertToPrevious: () => {} });

@@ -1,0 +1,15 @@
+import type { Answers } from "#toolkit/answer";
+import { service } from "#toolkit/classes/service";
+
+export interface AppStoreService {
+  /** Answers whether there is a newer version. */
+  checkForUpdate(config: Answers<[boolean]>): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.nativeApi.AppStore": AppStoreService;
+  }
+}
+
+export const appStore = service("Quovane.nativeApi.AppStore", { checkForUpdate: () => {} });

@@ -16,7 +16,7 @@ import { published } from "#toolkit/classes/publish";
 import { Batch } from "#toolkit/records/batch";
 import type { Operation } from "#toolkit/records/operation";
 import type { RecordModel } from "#toolkit/records/record";
-import { type LoadCallback, type LoadConfig, Store } from "#toolkit/records/store";
+import { type LoadCallback, Store } from "#toolkit/records/store";
 import { StorePageSize } from "./paging";
 
 export interface DataLoadConfig extends DataOperationConfig {
@@ -116,8 +116,13 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     super.load(config, scope);
   }
 
-  protected override getLoadOperationConfig(config: DataLoadConfig): LoadConfig {
-    return { ...super.getLoadOperationConfig(config), queryFilters: config.queryFilters ?? this.queryFilters };
+  protected override getLoadOperationConfig(config: DataLoadConfig): DataLoadConfig {
+    const queryFilters = config.queryFilters ?? this.queryFilters;
+    return { ...(super.getLoadOperationConfig(config) as DataLoadConfig), queryFilters };
+  }
+
+  protected override createOperation(config: DataOperationConfig): DataOperation {
+    return super.createOperation(config) as DataOperation;
   }
 
   /** Adds the condition that leaves inactive records out, where the model has them. */
@@ -132,7 +137,7 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     super.loadProxy(operation);
   }
 
-  protected override onProxyLoad(operation: Operation): void {
+  protected override onProxyLoad(operation: DataOperation): void {
     if (this.proxyType) for (const record of operation.records) (record as BaseModel).setProxyType(this.proxyType);
     super.onProxyLoad(operation);
     if (operation.config.autoDestroy) this.destroy();
@@ -151,7 +156,7 @@ export class BaseStore extends options(mix(Store, Cloneable), {
       model: this.getModel(),
       filters: config.filters ?? this.getFilters(),
       queryFilters: config.queryFilters ?? this.queryFilters,
-    }) as DataOperation;
+    });
     if (!this.fire("beforeload", this, operation)) {
       operation.setCancelled();
       return;

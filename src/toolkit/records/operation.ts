@@ -14,7 +14,7 @@ export interface ResultSet {
   success?: boolean;
 }
 
-/** The fields of an operation, and further settings under any name. */
+/** The fields of an operation; operations on the system's data have more. */
 export interface OperationConfig {
   action?: OperationAction;
   model?: ModelClass | null;
@@ -24,11 +24,12 @@ export interface OperationConfig {
   start?: number;
   limit?: number;
   params?: Record<string, unknown>;
+  sorters?: unknown;
+  grouper?: unknown;
   addRecords?: boolean;
   /** Runs on `scope` when the work ended without an answer. */
   cancelled?: (() => void) | null;
   scope?: unknown;
-  [key: string]: unknown;
 }
 
 /** One piece of work for a proxy, which reports the outcome on it. */
@@ -58,7 +59,7 @@ export class Operation extends options(Base, {
 
   override construct(config: this["config"]): void {
     this.config = { ...config };
-    super.construct(config);
+    super.construct(config as Record<string, unknown>);
   }
 
   getConfig(): OperationConfig {

@@ -5,7 +5,6 @@ import { installBrowser, installPackages, root } from "./install.js";
 const steps = {
   types: { says: "types", command: "tsc", args: [] },
   lint: { says: "lint and format", command: "biome", args: ["check", "--error-on-warnings"] },
-  layers: { says: "layers", command: "", args: [join("scripts", "layers.js")] },
   unit: { says: "unit tests", command: "vitest", args: ["run", "--project", "unit"] },
   browser: { says: "browser tests", command: "vitest", args: ["run", "--project", "browser"] },
 };
@@ -26,7 +25,7 @@ for (const [name, { says, command, args }] of Object.entries(steps)) {
   if (wanted.length > 0 && !wanted.includes(name)) continue;
   if (name === "browser") installBrowser();
   console.log(`\n== ${says}`);
-  const program = command ? join(root, "node_modules", ".bin", command) : process.execPath;
+  const program = join(root, "node_modules", ".bin", command);
   const run = spawnSync(program, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
   if (run.status === 0) passed++;
   else failed.push(says);

@@ -28,7 +28,7 @@ type Mergeable<V> = V extends Base | AnyClass | readonly unknown[] | ((...args: 
     : V;
 
 /** What the objects of a class can be made of. */
-type OptionsOf<C> = C extends { readonly prototype: { readonly $options: infer O } } ? O : never;
+type OptionsOf<C> = C extends new (...args: never[]) => { readonly $options: infer O } ? O : never;
 
 /** A plain value under an inherited name is another default for it; all else declares an option. */
 type Declared<B, T> = {

@@ -23,7 +23,7 @@ const listDefaults = {
   width: "100%",
   maskConfig: { indicator: false, maskStyle: "white", transparent: false },
   delayedMaskConfig: { timeout: 300, indicator: true },
-};
+} satisfies Made<List>;
 
 /** A picker with a list of records. Raises "itemtap" with the list's arguments. */
 @published("Quovane.controls.SelectPicker", { also: ["Quovane.SelectPicker"], type: "qvselectpicker" })

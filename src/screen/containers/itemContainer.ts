@@ -6,7 +6,10 @@ import { node } from "../nodes";
 import { idIn } from "../registry";
 import { type Layout, type LayoutSetting, layoutClasses, layoutOf } from "./layout";
 
-/** An item as it may be given: made already, or to be made. */
+/**
+ * An item as it may be given: made already, or to be made. Modules make theirs, `Button.create({ … })`: of a record that
+ * names its class the compiler knows only what all components have.
+ */
 export type Item = Component | Made<Component> | string;
 
 /** A component that holds others: those in its layout, those docked at its sides, those floating over it. */

@@ -55,9 +55,13 @@ class HybridMaskManager extends Base implements MaskManager {
 class WebKitMaskManager extends Base implements MaskManager {
   maskCount = 0;
   maskComponent: LoadMask | null = null;
+  /** The shows whose delay isn't over. */
+  private delays: unknown[] = [];
 
   getMaskComponent(): LoadMask {
-    this.maskComponent ??= LoadMask.create({ transparent: true, indicator: false, message: "" });
+    if (!this.maskComponent || this.maskComponent.isDestroyed) {
+      this.maskComponent = LoadMask.create({ transparent: true, indicator: false, message: "" });
+    }
     return this.maskComponent;
   }
 
@@ -78,7 +82,7 @@ class WebKitMaskManager extends Base implements MaskManager {
   show({ message, delay }: MaskRequest): void {
     this.showComponent(true);
     viewport.setMasked(this.getMaskComponent());
-    if (delay) environment.setTimeout(() => this.delayedShow(message), delay);
+    if (delay) this.delays.push(environment.setTimeout(() => this.delayedShow(message), delay));
     else this.delayedShow(message);
   }
 
@@ -87,7 +91,10 @@ class WebKitMaskManager extends Base implements MaskManager {
   }
 
   hide(_config?: object): void {
-    if (this.maskCount === 0) viewport.setMasked(false);
+    if (this.maskCount > 0) return;
+    // The next mask would else be seen too early, with the message of this one.
+    for (const delay of this.delays.splice(0)) environment.clearTimeout(delay);
+    viewport.setMasked(false);
   }
 
   setMessage({ message }: { message: string }): void {

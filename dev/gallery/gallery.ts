@@ -20,14 +20,12 @@ const groups = new Map(
   Object.entries(files).map(([file, { group }]) => [file.replace(/^.*\/(.*)\.ts$/, "$1"), group] as const),
 );
 
-/** Shows the group that the page's address names, or all of them by name. */
-export function showGallery(): void {
-  const name = location.hash.slice(1);
+/** Shows a group, or all of them by name. */
+export function showGallery(name: string): void {
   const group = groups.get(name);
   document.title = group ? `${group.title} · gallery` : "Gallery";
   const page = node("main", "gallery");
   document.body.replaceChildren(page);
-  window.addEventListener("hashchange", () => location.reload(), { once: true });
   if (group?.page) {
     page.classList.add("gallery-whole");
     page.append(group.page());

@@ -3,6 +3,8 @@ import "./gallery.css";
 import english from "../../resources/texts/en-GB.json";
 import { applyTexts } from "../../src/core/texts/texts";
 import { showGallery } from "./gallery";
+import "./stage";
 
 applyTexts(english);
-showGallery();
+showGallery(location.hash.slice(1));
+addEventListener("hashchange", () => location.reload());

@@ -1,12 +1,19 @@
-import { expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { Phone } from "./phone";
 
 type Script = any;
 
+const phone = new Phone();
+let page: Page;
+beforeAll(async () => {
+  page = await phone.open();
+});
+afterAll(() => phone.close());
+
 test("every entry page answers the published names", async () => {
-  const phone = new Phone();
-  for (const file of ["LoginPage.html", "MobileMainPage.html", "SyncServicePage.html"]) {
-    const page = await phone.open(file);
+  for (const file of ["LoginPage.html", "SyncServicePage.html", "MobileMainPage.html"]) {
+    await page.goto(phone.address(file));
     const names = await page.evaluate(() => {
       const { Quovane } = globalThis as Script;
       return [typeof Quovane.core.Router.route, typeof Quovane.define, typeof Quovane.KeyedCollection];
@@ -14,12 +21,9 @@ test("every entry page answers the published names", async () => {
     expect(names).toEqual(["function", "function", "function"]);
   }
   expect(phone.errors).toEqual([]);
-  await phone.close();
 });
 
 test("a script's class extends one of the client's, with options, hooks and base calls", async () => {
-  const phone = new Phone();
-  const page = await phone.open();
   const result = await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     Quovane.define("Quovane.configuration.Tally", {
@@ -36,17 +40,32 @@ test("a script's class extends one of the client's, with options, hooks and base
     return [tally.add("a", 3), tally.getCount(), tally instanceof Quovane.KeyedCollection];
   });
   expect(result).toEqual(["3 BOXES", 1, true]);
-  await phone.close();
+});
+
+test("each culture's texts stand beside the entry pages", async () => {
+  const heads = await page.evaluate(async () => {
+    const answers = ["en-GB", "vi-VN"].map((culture) => fetch(`resources/${culture}.js`));
+    const texts = (await Promise.all(answers)).map((answer) => answer.text());
+    return (await Promise.all(texts)).map((text) => text.slice(0, 67));
+  });
+  expect(new Set(heads)).toEqual(new Set(["Quovane.Globalization.GlobalizationManager.LocalizableResources = {"]));
+});
+
+test("the text of markup is read without running it", async () => {
+  const result = await page.evaluate(async () => {
+    const { Quovane } = globalThis as Script;
+    const text = Quovane.String.getTextFromHtml(
+      '<p> a &amp; <b>b</b></p><img src="x" onerror="globalThis.ran = true"> ',
+    );
+    // The same image of the page's own fails no earlier.
+    await new Promise((failed) => Object.assign(new Image(), { onerror: failed, src: "x" }));
+    return [text, (globalThis as Script).ran, Quovane.String.getTextFromHtml("")];
+  });
+  expect(result).toEqual(["a & b", undefined, ""]);
 });
 
 test("a row written through the bridge outlives a reload, and a second context reads it", async () => {
-  const phone = new Phone();
-  const run = (
-    page: Awaited<ReturnType<Phone["open"]>>,
-    action: string,
-    connection: string | null,
-    ...texts: string[]
-  ) =>
+  const run = (page: Page, action: string, connection: string | null, ...texts: string[]) =>
     page.evaluate(
       ([action, connection, texts]) =>
         new Promise((resolve, reject) => {
@@ -56,27 +75,25 @@ test("a row written through the bridge outlives a reload, and a second context r
         }),
       [action, connection, texts] as const,
     );
-  const main = await phone.open();
   await run(
-    main,
+    page,
     "executeBatchChange",
     null,
     "CREATE TABLE [Note] ([Text] TEXT)",
     "INSERT INTO [Note] VALUES ('kept')",
   );
-  await main.reload();
+  await page.reload();
   const background = await phone.open("SyncServicePage.html");
-  for (const [page, connection] of [
-    [main, null],
+  for (const [context, connection] of [
+    [page, null],
     [background, "synServiceConnection"],
   ] as const) {
     const rows = await run(
-      page,
+      context,
       "executeBatchSelect",
       connection,
       "SELECT [Text] FROM [Note] ORDER BY [Text] COLLATE UNICODE",
     );
     expect(rows).toEqual([{ rows: [{ Text: "kept" }] }]);
   }
-  await phone.close();
 });

@@ -229,7 +229,7 @@ describe("a list", () => {
     expect(await afterScrolling(1, touch)).toBe(true);
     const leave = `list.getScrollable().scrollToTop();
       dom.scrollBy(0, 40);
-      await new Promise((done) => setTimeout(done, 99));
+      await stage.settle();
       return dom.scrollTop;`;
     await expect.poll(() => afterScrolling(9, leave)).toBe(0);
   });

@@ -1,7 +1,13 @@
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import { afterAll, beforeEach, expect, inject } from "vitest";
+import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
+import type { Stage } from "../../dev/gallery/stage";
 import type { Controls } from "../../dev/host/controls";
 import { findBrowser } from "../../scripts/install.js";
+
+declare global {
+  /** On the gallery's pages. */
+  var stage: Stage;
+}
 
 let browser: Browser | undefined;
 
@@ -43,8 +49,12 @@ export class Phone {
     }
     const page = await this.context.newPage();
     page.on("pageerror", (error) => this.errors.push(error.message));
-    await page.goto(`${inject("hostAddress")}/${this.name}/${file}${query ? `?${query}` : ""}`);
+    await page.goto(this.address(file, query));
     return page;
+  }
+
+  address(file: string, query = ""): string {
+    return `${inject("hostAddress")}/${this.name}/${file}${query ? `?${query}` : ""}`;
   }
 
   /** Uses one of the device's controls for tests, by name. */
@@ -60,17 +70,66 @@ export class Phone {
   }
 }
 
-/** Opens a group of the gallery anew before each test of a file; the group "empty" shows nothing but has all classes. */
-export function openGalleryEach(group: string, onOpen: (page: Page) => unknown): void {
-  const phone = new Phone();
+/**
+ * Shows a group of the gallery anew before each test of a file; the group "empty" shows nothing but has all classes. The
+ * tests share one page, which is emptied after each of them; one that replaced something for good leaves the next a new one.
+ */
+export function openGalleryEach(
+  group: string,
+  onOpen: (page: Page) => unknown,
+  size: keyof typeof sizes = "phone",
+): void {
+  const phone = new Phone({ size });
   let page: Page | undefined;
+  let isSpoilt = false;
+  let listeners: Listener[] = [];
+
   beforeEach(async () => {
-    await page?.close();
-    page = await phone.open(`gallery.html#${group}`);
+    if (!page || isSpoilt) {
+      if (page) await page.reload();
+      else page = await phone.open("gallery.html#empty");
+      await page.evaluate(
+        () => new Promise((ready) => document.addEventListener("deviceready", ready, { once: true })),
+      );
+      listeners = await readListeners(page);
+    }
+    isSpoilt = true;
+    await page.evaluate((group) => stage.show(group), group);
     await onOpen(page);
+    await page.evaluate(() => stage.noteGlobals());
   });
-  afterAll(async () => {
-    expect(phone.errors).toEqual([]);
-    await phone.close();
+
+  afterEach(async () => {
+    if (!page) return;
+    if (page.viewportSize()?.width !== sizes[size].width) await page.setViewportSize(sizes[size]);
+    const left = await page.evaluate(() => stage.empty());
+    await expect.poll(() => page?.evaluate(() => stage.findUnderWay())).toEqual([]);
+    expect([left, phone.errors.splice(0)]).toEqual([[], []]);
+    // The browser's driver and the rules of accessibility listen too: theirs are other scripts.
+    const scripts = new Set(listeners.map(({ script }) => script));
+    expect((await readListeners(page)).filter(({ script }) => scripts.has(script))).toEqual(listeners);
+    isSpoilt = await page.evaluate(() => stage.hasChanged());
   });
+
+  afterAll(() => phone.close());
+}
+
+interface Listener {
+  readonly script: string;
+  readonly place: string;
+}
+
+/** The listeners on what outlives all that a test shows, each with its place in a script. */
+async function readListeners(page: Page): Promise<Listener[]> {
+  const session = await page.context().newCDPSession(page);
+  const found = ["window", "document", "screen.orientation"].map(async (target) => {
+    const { result } = await session.send("Runtime.evaluate", { expression: target });
+    const { listeners } = await session.send("DOMDebugger.getEventListeners", { objectId: result.objectId ?? "" });
+    return listeners.map(({ type, scriptId: script, lineNumber, columnNumber }) => {
+      return { script, place: `${target} hears ${type}, line ${lineNumber + 1}:${columnNumber + 1}` };
+    });
+  });
+  const all = (await Promise.all(found)).flat();
+  await session.detach();
+  return all;
 }

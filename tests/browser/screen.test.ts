@@ -32,7 +32,6 @@ function observe(script: (globals: Script, log: (step: unknown) => void) => unkn
 describe("components", () => {
   test("a component is painted exactly while it is on the screen", async () => {
     const steps = await observe(async ({ Quovane, viewport }, log) => {
-      const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done, 20)));
       const inner = new Quovane.Component({
         text: "Ann",
         listeners: { painted: () => log("on"), erased: () => log("off") },
@@ -41,12 +40,12 @@ describe("components", () => {
       log(inner.isPainted());
       viewport.add(outer);
       log(inner.isPainted());
-      await frame();
+      await stage.settle();
       outer.hide();
       log(inner.isPainted());
-      await frame();
+      await stage.settle();
       outer.show();
-      await frame();
+      await stage.settle();
       outer.destroy();
       log([inner.isPainted(), inner.isDestroyed]);
     });
@@ -200,7 +199,7 @@ describe("gestures", () => {
     for (const text of ["off", "on"]) {
       const { x, y } = (await page.getByRole("button", { name: text, exact: true }).boundingBox())!;
       await page.touchscreen.tap(x + 5, y + 5);
-      await page.waitForTimeout(350);
+      await page.evaluate(() => stage.settle());
       await page.getByRole("button", { name: text, exact: true }).focus();
       await page.keyboard.press("Enter");
     }
@@ -219,7 +218,7 @@ test("a scroller tells each change of position once, and keeps a coordinate that
     scroller.scrollTo(30, 40);
     scroller.scrollTo(50, "60");
     scroller.scrollTo({ y: 70 });
-    await new Promise((done) => setTimeout(done, 100));
+    await stage.settle();
     box.destroy();
     scroller.scrollTo(0, 0);
   });
@@ -270,7 +269,7 @@ test("a scroller with a momentum coasts after a fling until it is touched, and s
   await expect.poll(y).toBeGreaterThan(120);
   await drag(page, [150, 200]);
   const stopped = await y();
-  await page.waitForTimeout(100);
+  await page.evaluate(() => stage.settle());
   expect([await y(), await steps()]).toEqual([stopped, ["scrollstart", "scrollend"]]);
   await drag(page, [150, 200]);
   expect(await steps()).toEqual(["tap"]);
@@ -299,7 +298,6 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
   const steps = await observe(({ Quovane, viewport }, log) => {
     const input = new Quovane.Component({ left: 0, top: 500, height: 40 });
     viewport.add(input);
-    document.dispatchEvent(new Event("deviceready"));
     const show = (keyboardHeight: number) => {
       dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight }));
       log(document.body.style.top);
@@ -309,6 +307,7 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
     show(190);
     show(191);
     show(230);
+    Quovane.nativeApi.Keyboard.ActiveElement = null;
     dispatchEvent(new Event("native.keyboardhide"));
     log(document.body.style.top);
   });
@@ -319,12 +318,12 @@ test("the viewport tells when the device is turned, and closes the keyboard befo
   await page.evaluate(() => {
     const { viewport, steps, QVSoftKeyBoard } = globalThis as Script;
     QVSoftKeyBoard.hide = () => steps.push("closed");
-    viewport.on("orientationchange", (_: Script, ...facts: unknown[]) => steps.push(facts.slice(0, 2)));
+    const note = (_: Script, ...facts: unknown[]) => steps.push(facts.slice(0, 2));
+    viewport.on("orientationchange", note, null, { single: true });
     dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight: 200 }));
   });
   await page.setViewportSize({ width: 740, height: 360 });
   await expect.poll(() => page.evaluate("steps")).toEqual(["closed", ["landscape", 740]]);
-  await page.setViewportSize({ width: 360, height: 740 });
 });
 
 test("nothing bars anybody from a page with its bar and buttons", async () => {

@@ -1,12 +1,16 @@
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { Phone } from "./phone";
+import { openGalleryEach } from "./phone";
 import { drag } from "./touch";
 
 type Script = any;
 
+let page: Page;
+openGalleryEach("screen", (opened) => {
+  page = opened;
+});
+
 test("a page's bar centres its title, goes back unless somebody objects, and opens the menu by a swipe", async () => {
-  const phone = new Phone();
-  const page = await phone.open("gallery.html#screen");
   await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     const steps: unknown[] = [];
@@ -58,5 +62,4 @@ test("a page's bar centres its title, goes back unless somebody objects, and ope
   });
   await drag(page, [120, 20], [220, 22]);
   expect(await page.evaluate("steps")).toEqual(["back", "asked", "menu", "right"]);
-  await phone.close();
 });

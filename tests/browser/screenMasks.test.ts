@@ -13,28 +13,22 @@ test("a page masked for less than 300 ms never shows its spinner, masked for lon
   const seen = await page.evaluate(async () => {
     const { Quovane } = globalThis as Script;
     const view = Quovane.ComponentRegistry.get("gallery-page");
-    const wait = (time: number) => new Promise((done) => setTimeout(done, time));
     const seen: unknown[] = [];
     const look = () => seen.push([view.isMasked(), view.getMask().indicator]);
+    const frame = () => new Promise(requestAnimationFrame);
     view.setMasked(true);
-    await wait(200);
     look();
+    for (let frames = 0; frames < 9; frames++) await frame();
     view.setMasked(false);
     view.setMasked(true);
-    await wait(200);
-    look();
-    await wait(150);
-    look();
+    const started = performance.now();
+    while (!view.getMask().indicator) await frame();
+    seen.push(performance.now() - started >= 300);
     view.setMasked(false);
     look();
     return seen;
   });
-  expect(seen).toEqual([
-    [true, false],
-    [true, false],
-    [true, true],
-    [false, true],
-  ]);
+  expect(seen).toEqual([[true, false], true, [false, true]]);
 });
 
 test("the busy mask blocks at once, is seen after its delay, and needs as many hides as shows", async () => {
@@ -59,10 +53,11 @@ test("the busy mask blocks at once, is seen after its delay, and needs as many h
     for (const config of [undefined, null, {}]) hide(config);
     for (const config of [undefined, null, {}]) Mask.show(config);
     hide({ force: true });
-    return [seen, Mask.listenerCount("cancel")];
+    // No spinner is still to come, which the next mask would show too early.
+    return [seen, Mask.listenerCount("cancel"), stage.findUnderWay()];
   });
   const free = [false, false, 0];
-  expect(seen).toEqual([[[true, true, 1], free, free, free], 0]);
+  expect(seen).toEqual([[[true, true, 1], free, free, free], 0, []]);
 });
 
 test("the lines of a mask's message are text, and nobody types beneath it", async () => {
@@ -70,9 +65,9 @@ test("the lines of a mask's message are text, and nobody types beneath it", asyn
     const { Quovane } = globalThis as Script;
     Quovane.WebKitMaskManager.showComponent(false, "Contacts<br>Ann <b>Lee</b>");
     const mask = Quovane.WebKitMaskManager.getMaskComponent();
-    const input = document.body.appendChild(document.createElement("input"));
-    Quovane.Viewport.element.dom.append(input);
-    input.focus();
+    const field = new Quovane.field.Text();
+    Quovane.Viewport.activeItem.add(field);
+    field.focus();
     Quovane.Viewport.setMasked(mask);
     return [mask.messageElement.innerHTML, new Quovane.LoadMask({ message: undefined }).message];
   });

@@ -17,11 +17,12 @@ openGalleryEach("screen", async (opened) => {
 });
 
 const steps = () => page.evaluate("steps");
+const settle = () => page.evaluate(() => stage.settle());
 const button = (marker: string) => page.locator(`[data-item-marker="${marker}"]`);
 
 async function tapTwice(x: number, y: number): Promise<void> {
   await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
-  await page.waitForTimeout(400);
+  await settle();
 }
 
 describe("popups", () => {
@@ -109,7 +110,7 @@ describe("pickers", () => {
   ])("a swipe from %i to %i pixels below the edge closes it: %s", async (from, to, isClosed) => {
     const top = await open();
     await drag(page, [180, top + from], [180, top + to]);
-    await page.waitForTimeout(400);
+    await settle();
     expect(await steps()).toEqual(isClosed ? ["hide"] : []);
   });
 
@@ -127,7 +128,7 @@ describe("pickers", () => {
 
   test("a row chosen closes a list's picker and is told; the list is as new when it opens again", async () => {
     await button("List picker").tap();
-    await page.waitForTimeout(400);
+    await settle();
     await page.evaluate(() => {
       const { viewport, steps } = globalThis as Script;
       const picker = viewport.getItems().find((item: Script) => item.element.hasCls("x-select-picker"));
@@ -240,7 +241,7 @@ describe("message box", () => {
       viewport.add(new Quovane.Button({ text: "Beneath", ...size, handler: () => steps.push("beneath") }));
       Quovane.MessageBox.showMessage("Saved", () => void steps.push("ok"));
     });
-    await page.waitForTimeout(400);
+    await settle();
     const ok = (await button("ok").boundingBox())!;
     await tapTwice(ok.x + 20, ok.y + 20);
     expect(await steps()).toEqual(["ok"]);
@@ -314,7 +315,7 @@ test("a message comes before what was shown over the one that it replaces", asyn
 test("a message over a picker can be answered, and the picker after it", async () => {
   await page.evaluate(() => (globalThis as Script).Quovane.MessageBox.showMessage("Before").hide());
   await button("Picker").tap();
-  await page.waitForTimeout(400);
+  await settle();
   await page.evaluate(() => (globalThis as Script).Quovane.MessageBox.showMessage("Over it"));
   await button("ok").tap();
   await button("Clear").tap();
@@ -341,6 +342,6 @@ test("on a tablet, what a picker's class wants there decides over its caller", a
 
 test.each(["Confirmation", "Picker", "Full-screen picker"])("nothing bars anybody from the %s", async (name) => {
   await button(name).tap();
-  await page.waitForTimeout(500);
+  await settle();
   expect(await findBarriers(page, "[role=dialog]:not([hidden])")).toEqual([]);
 });

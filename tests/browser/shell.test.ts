@@ -1,12 +1,18 @@
-import { expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Script } from "../contracts/client";
 import { Phone } from "./phone";
 
-test("the device's mask covers the page, shows its text as text and can be cancelled", async () => {
-  const phone = new Phone();
-  const page = await phone.open();
+const phone = new Phone();
+let page: Page;
+beforeAll(async () => {
+  page = await phone.open();
   // The start-up hides every mask as its last step.
   await page.getByText("The app has started.").waitFor();
+});
+afterAll(() => phone.close());
+
+test("the device's mask covers the page, shows its text as text and can be cancelled", async () => {
   await page.evaluate(() => {
     const globals = globalThis as Script;
     globals.QVMask.show("<b>Wait</b>", 50, 1, true, "Stop", () => globals.QVMask.hide(0));
@@ -18,12 +24,9 @@ test("the device's mask covers the page, shows its text as text and can be cance
   await page.getByRole("button", { name: "Stop" }).click();
   await page.getByRole("button", { name: "Ok" }).click();
   expect(await isCovered()).toBe("");
-  await phone.close();
 });
 
 test("a file that another application would open comes as a download", async () => {
-  const phone = new Phone();
-  const page = await phone.open();
   const download = page.waitForEvent("download");
   await page.evaluate(async () => {
     const { Quovane, QVFileIntent } = globalThis as Script;
@@ -31,5 +34,4 @@ test("a file that another application would open comes as a download", async () 
     QVFileIntent.open("files/persistent/plan #1, 50%.txt");
   });
   expect((await download).suggestedFilename()).toBe("plan #1, 50%.txt");
-  await phone.close();
 });

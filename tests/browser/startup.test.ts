@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { Phone } from "./phone";
 
 type Script = any;
@@ -8,29 +8,44 @@ const files = ["LoginPage.html", "MobileMainPage.html", "SyncServicePage.html"];
 const variants = ["", "platform=webkit"];
 const box = ".x-msgbox";
 
-async function open(phone: Phone, file: string, query = ""): Promise<Page> {
-  const page = await phone.open(file, query);
-  await hasStarted(page);
-  return page;
+const phone = new Phone();
+let page: Page;
+beforeAll(async () => {
+  page = await phone.open("gallery.html#empty");
+});
+afterAll(() => phone.close());
+
+/** Starts an entry page on a new device. */
+async function start(file: string, query = ""): Promise<void> {
+  await page.goto("about:blank");
+  await phone.control("reset");
+  phone.errors.length = 0;
+  await page.goto(phone.address(file, query));
+  await hasStarted();
 }
 
-const hasStarted = (page: Page) => page.getByText("The app has started.").waitFor();
+const hasStarted = () => page.getByText("The app has started.").waitFor();
 
-/** Two errors that nobody catches: of a script, and of an asynchronous function. */
-const failTwice = (page: Page) =>
-  page.evaluate(() => {
-    setTimeout(() => {
-      throw new TypeError("first");
-    });
-    setTimeout(async () => {
-      throw new TypeError("second");
-    }, 50);
+/** Two errors that nobody catches, of a script and of an asynchronous function; answers once both have been told. */
+const failTwice = () =>
+  page.evaluate(async () => {
+    for (const [event, fail] of Object.entries({
+      error: () => {
+        throw new TypeError("first");
+      },
+      unhandledrejection: async () => {
+        throw new TypeError("second");
+      },
+    })) {
+      const told = new Promise((done) => addEventListener(event, done, { once: true }));
+      setTimeout(fail);
+      await told;
+    }
   });
 
 describe.each(variants)("with the query '%s'", (query) => {
   test.each(files)("%s starts, and finds database, files and keys again after a reload", async (file) => {
-    const phone = new Phone();
-    const page = await open(phone, file, query);
+    await start(file, query);
     const use = (isFirst: boolean) =>
       page.evaluate(async (isFirst) => {
         const { Quovane, QVHost } = globalThis as Script;
@@ -49,31 +64,25 @@ describe.each(variants)("with the query '%s'", (query) => {
       }, isFirst);
     expect(await use(true)).toEqual(["row", "file", "key"]);
     await page.reload();
-    await hasStarted(page);
+    await hasStarted();
     expect(await use(false)).toEqual(["row", "file", "key"]);
     expect(phone.errors).toEqual([]);
-    await phone.close();
   });
 });
 
 test.each(files.slice(0, 2))("%s shows uncaught errors in one box, which starts the page anew", async (file) => {
-  const phone = new Phone();
-  const page = await open(phone, file);
-  await failTwice(page);
-  await page.locator(box).waitFor();
-  await page.waitForTimeout(200);
+  await start(file);
+  await failTwice();
   expect(await page.locator(box).count()).toBe(1);
   expect(await page.locator(box).textContent()).toContain("first");
   expect(await page.locator(box).textContent()).not.toContain("second");
   await Promise.all([page.waitForEvent("load"), page.getByRole("button", { name: "OK" }).tap()]);
-  await hasStarted(page);
+  await hasStarted();
   expect(await page.locator(box).count()).toBe(0);
-  await phone.close();
 });
 
 test("the page that synchronizes hands its uncaught errors to its launcher; a browser keeps them", async () => {
-  const phone = new Phone();
-  const page = await open(phone, "SyncServicePage.html");
+  await start("SyncServicePage.html");
   await page.evaluate(() => {
     const { Quovane } = globalThis as Script;
     const handled: string[] = [];
@@ -83,35 +92,31 @@ test("the page that synchronizes hands its uncaught errors to its launcher; a br
       handleException: (exception: Script) => handled.push(exception.getMessage()),
     });
   });
-  await failTwice(page);
+  await failTwice();
   await expect
     .poll(() => page.evaluate("Quovane.SyncServiceLauncher.handled"))
     .toEqual(["Uncaught TypeError: first", "Uncaught TypeError: second"]);
   expect([await page.locator(box).count(), phone.errors]).toEqual([0, []]);
 
-  const browserPage = await open(phone, "LoginPage.html", "platform=webkit");
-  await failTwice(browserPage);
+  await start("LoginPage.html", "platform=webkit");
+  await failTwice();
   await expect.poll(() => phone.errors).toEqual(["first", "second"]);
-  expect(await browserPage.locator(box).count()).toBe(0);
-  await phone.close();
+  expect(await page.locator(box).count()).toBe(0);
 });
 
 test("from page to page the variant stays; a page can start itself anew with a fragment", async () => {
-  const phone = new Phone();
-  const page = await open(phone, "LoginPage.html", "platform=webkit");
+  await start("LoginPage.html", "platform=webkit");
   await page.evaluate("Quovane.core.redirectToMainPage()");
   await page.waitForURL(/MobileMainPage\.html\?platform=webkit$/);
-  await hasStarted(page);
+  await hasStarted();
   const again = "Quovane.util.redirectToPage(Quovane.MobileMainPageUrl, 'start')";
   await Promise.all([page.waitForEvent("load"), page.evaluate(again)]);
   await page.waitForURL(/MobileMainPage\.html\?platform=webkit#start$/);
-  await hasStarted(page);
-  await phone.close();
+  await hasStarted();
 });
 
 test("the look follows the device", async () => {
-  const phone = new Phone();
-  const page = await open(phone, "MobileMainPage.html");
+  await start("MobileMainPage.html");
   const look = (userAgent: string, model: string, hasCutout = false) =>
     page.evaluate(
       async ([userAgent, model, hasCutout]) => {
@@ -141,5 +146,4 @@ test("the look follows the device", async () => {
     ["x-ios-material-design", 0],
     ["qv-iphone-has-home-indicator", 1],
   ]);
-  await phone.close();
 });

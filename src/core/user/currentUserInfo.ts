@@ -2,6 +2,7 @@ import { platform } from "#core/platform/platform";
 import { type SecretName, secretStore } from "#core/services/secretStore";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { SettingsImage, type SettingsSave } from "./settingsImage";
 
 const serverColumns = ["ServerUrl", "WorkspaceId", "ProductInfo", "AuthScheme"] as const;
 const applicationColumns = [
@@ -36,8 +37,11 @@ const userColumns = [
 ] as const;
 const columns = [...serverColumns, ...applicationColumns, ...userColumns] as const;
 const secrets: ReadonlySet<string> = new Set<SecretName>(["Password", "ClientCertificatePassword"]);
+const openColumns = columns.filter((name) => !secrets.has(name));
 
 type Column = (typeof columns)[number];
+
+const propertyOf = (column: string) => column.charAt(0).toLowerCase() + column.slice(1);
 
 /** What stands for an empty column where null doesn't. */
 const emptyValues = new Map<string, unknown>([
@@ -57,39 +61,53 @@ export interface SettingsRecord {
  */
 class CurrentUserInfo extends Base {
   /** The server's address as the user entered it. */
-  serverUrl = "";
+  declare serverUrl: string;
   /** The workspace's number, a semicolon and its name. */
-  workspaceId: string | null = null;
-  productInfo: string | null = null;
+  declare workspaceId: string | null;
+  declare productInfo: string | null;
   /** JSON of the server's sign-in scheme. */
-  authScheme: string | null = null;
-  applicationRevision: number | null = null;
+  declare authScheme: string | null;
+  declare applicationRevision: number | null;
   /** A downloaded revision that isn't in use yet. */
-  newApplicationRevision: number | null = null;
-  lastSysLogDate: Date | null = null;
-  isDevMode = false;
-  lastCallerIdSyncDate: Date | null = null;
-  workplaceCode: string | null = null;
-  login: string | null = null;
-  restrictBackgroundMobileData: boolean | null = null;
-  backgroundSyncMode: number | null = null;
+  declare newApplicationRevision: number | null;
+  declare lastSysLogDate: Date | null;
+  declare isDevMode: boolean;
+  declare lastCallerIdSyncDate: Date | null;
+  declare workplaceCode: string | null;
+  declare login: string | null;
+  declare restrictBackgroundMobileData: boolean | null;
+  declare backgroundSyncMode: number | null;
   /** When the last synchronization ended; none before the first. */
-  lastSyncDate: Date | null = null;
-  lastUpdateCheckDate: Date | null = null;
-  clientCertificateFilePath: string | null = null;
-  contactId: string | null = null;
-  contactName: string | null = null;
-  accountId: string | null = null;
-  accountName: string | null = null;
-  cultureName: string | null = null;
-  utcOffset: number | null = null;
-  userId: string | null = null;
-  dateTimeFormat: string | null = null;
-  dateFormat: string | null = null;
-  timeFormat: string | null = null;
-  shortMonthDayFormat: string | null = null;
-  shortYearMonthFormat: string | null = null;
+  declare lastSyncDate: Date | null;
+  declare lastUpdateCheckDate: Date | null;
+  declare clientCertificateFilePath: string | null;
+  declare contactId: string | null;
+  declare contactName: string | null;
+  declare accountId: string | null;
+  declare accountName: string | null;
+  declare cultureName: string | null;
+  declare utcOffset: number | null;
+  declare userId: string | null;
+  declare dateTimeFormat: string | null;
+  declare dateFormat: string | null;
+  declare timeFormat: string | null;
+  declare shortMonthDayFormat: string | null;
+  declare shortYearMonthFormat: string | null;
+  private readonly image = new SettingsImage(openColumns);
   private passwords: Partial<Record<SecretName, string | null>> = {};
+
+  static {
+    for (const name of openColumns) {
+      Object.defineProperty(CurrentUserInfo.prototype, propertyOf(name), {
+        get(this: CurrentUserInfo) {
+          return this.image.get(name);
+        },
+        set(this: CurrentUserInfo, value: unknown) {
+          this.image.set(name, value);
+        },
+      });
+    }
+  }
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
@@ -99,8 +117,8 @@ class CurrentUserInfo extends Base {
   /** The start of a script context; the protected storage keeps its passwords. */
   initDefaultValues(): void {
     this.passwords = {};
-    this.clearProperties(columns.filter((name) => !secrets.has(name)));
-    this.isDevMode = this.getDefaultIsDevMode();
+    for (const name of openColumns) this.image.load(name, this.getEmptyValue(name));
+    this.image.load("IsDevMode", this.getDefaultIsDevMode());
   }
 
   get password(): string | null {
@@ -129,7 +147,7 @@ class CurrentUserInfo extends Base {
   }
 
   getPropertyName(column: string): string {
-    return column.charAt(0).toLowerCase() + column.slice(1);
+    return propertyOf(column);
   }
 
   getAllPropertyNames(): string[] {
@@ -138,7 +156,14 @@ class CurrentUserInfo extends Base {
 
   /** Puts columns back to their defaults; developer mode stays. */
   clearProperties(names: readonly string[]): void {
-    for (const name of names) if (name !== "IsDevMode") this.write(name, null);
+    const properties = this as unknown as Record<string, unknown>;
+    for (const name of names) {
+      if (name !== "IsDevMode") properties[this.getPropertyName(name)] = this.getEmptyValue(name);
+    }
+  }
+
+  private getEmptyValue(column: string): unknown {
+    return emptyValues.get(column) ?? null;
   }
 
   clear(): void {
@@ -155,22 +180,20 @@ class CurrentUserInfo extends Base {
     for (const name of names ?? columns) {
       if (onlyModified && !record.isModified(name)) continue;
       const value = record.get(name);
-      if (!secrets.has(name)) this.write(name, value);
+      if (!secrets.has(name)) this.image.load(name, value ?? this.getEmptyValue(name));
       // The record has its passwords from the protected storage; one without them was saved without them.
       else if (value) this.passwords[name as SecretName] = String(value);
     }
   }
 
-  private write(column: string, value: unknown): void {
-    const properties = this as unknown as Record<string, unknown>;
-    properties[this.getPropertyName(column)] = value ?? emptyValues.get(column) ?? null;
+  /** The whole row but the passwords, for a save. */
+  getData(): Partial<Record<Column, unknown>> {
+    return Object.fromEntries(openColumns.map((name) => [name, this.image.get(name)]));
   }
 
-  /** What a save of the settings row writes: every column but the passwords. */
-  getData(): Partial<Record<Column, unknown>> {
-    const properties = this as unknown as Record<string, unknown>;
-    const open = columns.filter((name) => !secrets.has(name));
-    return Object.fromEntries(open.map((name) => [name, properties[this.getPropertyName(name)]]));
+  /** For who saves the row: says which of the given columns have to be written. */
+  beginSave(data: Readonly<Record<string, unknown>>): SettingsSave {
+    return this.image.beginSave(data);
   }
 
   /** The revision of the application structure to load: the downloaded one, or else the one in use. */

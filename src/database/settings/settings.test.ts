@@ -49,10 +49,41 @@ test("the row is made once and then changed column by column", async () => {
     .batches()
     .flat()
     .filter((sql) => sql.startsWith("UPDATE"));
-  expect(updates.map((sql) => sql.replace(/'[^']*'/g, "'…'"))).toEqual([
-    `UPDATE ${table} SET [IsDevMode] = 1, [ModifiedById] = '…', [ModifiedOn] = '…' WHERE (${table}.[Id] = '…')`,
-    `UPDATE ${table} SET [ServerUrl] = '…', [ModifiedById] = '…', [ModifiedOn] = '…' WHERE (${table}.[Id] = '…')`,
+  expect(updates.slice(1).map((sql) => sql.replace(/'[^']*'/g, "'…'"))).toEqual([
+    `UPDATE ${table} SET [IsDevMode] = 1, [ModifiedById] = '…', [ModifiedOn] = '…' WHERE ${table}.[Id] = '…'`,
+    `UPDATE ${table} SET [ServerUrl] = '…', [ModifiedById] = '…', [ModifiedOn] = '…' WHERE ${table}.[Id] = '…'`,
   ]);
+});
+
+test("a save of the whole row leaves what other pages changed; columns that are named are always written", async () => {
+  const stored = async () => {
+    const [rows] = await runSql(`SELECT [ServerUrl], [Login], [CultureName], [ApplicationRevision] FROM ${table}`);
+    return Object.values(rows?.[0] ?? {});
+  };
+  const saveAll = () => save(currentUserInfo.getData());
+  Object.assign(currentUserInfo, { serverUrl: "s", login: "ann", cultureName: "en" });
+  await saveAll();
+  await runSql(`DELETE FROM ${table}`);
+  await saveAll();
+  expect(await stored()).toEqual(["s", "ann", "en", null]);
+
+  await runSql(`UPDATE ${table} SET [CultureName] = 'de', [ApplicationRevision] = 7`);
+  currentUserInfo.login = "bob";
+  await saveAll();
+  expect(await stored()).toEqual(["s", "bob", "de", 7]);
+  await save({ cultureName: "en" });
+  expect(await stored()).toEqual(["s", "bob", "en", 7]);
+
+  // A value whose save failed is still to be written, and so is all that was cleared.
+  currentUserInfo.login = "eve";
+  vi.spyOn(logger, "logException").mockReturnValue();
+  connection.device.answer("QVDBEnginePlugin", "executeBatchChange", { failure: "busy", times: 1 });
+  await expect(saveAll()).rejects.toBeDefined();
+  await saveAll();
+  expect(await stored()).toEqual(["s", "eve", "en", 7]);
+  currentUserInfo.clearUserData();
+  await saveAll();
+  expect(await stored()).toEqual(["s", null, null, null]);
 });
 
 describe("passwords", () => {

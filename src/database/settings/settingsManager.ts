@@ -2,7 +2,9 @@ import { Exception } from "#core/failures/exceptions";
 import type { SecretName } from "#core/services/secretStore";
 import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
+import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
+import { QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { WriteConfig } from "#data/models/savedRecord";
 import { systemModels } from "#data/models/systemModels";
@@ -10,12 +12,18 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { dbExecutor } from "../executor";
+import { SqlProxy } from "../proxy/sqlProxy";
+import { InsertBuilder } from "../sql/insertBuilder";
+import { UpdateBuilder } from "../sql/updateBuilder";
 import { SysLogManager } from "../usage/sysLogManager";
 import { secretNames, secretStore } from "./secrets";
 
+type Values = Record<string, unknown>;
+
 export interface SaveSettingsConfig extends Answers<[BaseModel]> {
   /** Values by column; the first letter of a name may have either case. */
-  data: Record<string, unknown>;
+  data: Values;
 }
 
 const isSecret = (column: string): column is SecretName => (secretNames as readonly string[]).includes(column);
@@ -80,52 +88,88 @@ class MobileSettingsManager extends Base {
       moved.push(name);
     }
     if (moved.length === 0) return;
-    const emptied = this.createRecord(true);
+    const emptied = this.createRecord();
     for (const name of moved) emptied.markModified(name);
     const queryConfig = this.getQueryConfig();
     queryConfig.updateSysColumns = false;
-    await this.saveRecord(emptied, queryConfig);
-  }
-
-  private createRecord(exists: boolean): BaseModel {
-    const record = this.model.create({ Id: this.sysSettingsRecordId }) as BaseModel;
-    if (exists) record.commit();
-    return record;
-  }
-
-  private saveRecord(record: BaseModel, queryConfig: QueryConfig): Promise<unknown> {
-    return promised((answers) =>
-      record.save({ ...(answers as WriteConfig), queryConfig, isCancelable: false, disableLog: true }),
+    await promised((answers) =>
+      emptied.save({ ...(answers as WriteConfig), queryConfig, isCancelable: false, disableLog: true }),
     );
   }
 
-  /** Writes the columns given, each even when its value is the same; the row is made when there is none. */
-  save(config: SaveSettingsConfig): void {
-    const { data, scope } = config;
-    const failure = (exception: Exception) => this.callFailureExceptionOnSave(config.failure, scope, exception);
-    // Two saves at once would both find no row, and both make it.
-    const save = this.saves.then(() => this.saveData(data));
-    this.saves = save.catch(() => undefined);
-    answer({ ...config, failure }, async () => [await save]);
+  private createRecord(values: Values = {}): BaseModel {
+    const record = this.model.create({ ...values, Id: this.sysSettingsRecordId }) as BaseModel;
+    record.commit();
+    return record;
   }
 
-  private async saveData(data: Record<string, unknown>): Promise<BaseModel> {
-    const record = this.createRecord((await this.loadRow()) !== null);
+  /**
+   * Writes the columns given, each even when its value is the same; of the whole image of `CurrentUserInfo` those that were
+   * changed here, since other pages hold the same row.
+   */
+  save(config: SaveSettingsConfig): void {
+    const { scope } = config;
+    const values = this.readColumns(config.data);
+    const { columns, end } = currentUserInfo.beginSave(values);
+    const success = (record: BaseModel) => {
+      end(true);
+      run(config.success, scope, [record]);
+    };
+    const failure = (exception: Exception) => {
+      end(false);
+      this.callFailureExceptionOnSave(config.failure, scope, exception);
+    };
+    // The last save has the last word.
+    const save = this.saves.then(() => this.saveData(config.data, values, columns));
+    this.saves = save.catch(() => undefined);
+    answer({ ...config, success, failure }, async () => [await save]);
+  }
+
+  private async saveData(data: Values, values: Values, changed: readonly string[]): Promise<BaseModel> {
+    await this.loadRow();
+    const columns = [...changed];
     for (const [key, value] of Object.entries(data)) {
-      const column = stringUtils.capitalize(key);
-      if (!this.model.hasColumn(column) || column === this.model.PrimaryColumnName) continue;
-      if (isSecret(column)) await secretStore.write(column, value as string | null);
-      else record.set(column, value);
-      // The column of a password stays empty: an old row may hold an earlier one.
-      record.markModified(column);
+      const name = stringUtils.capitalize(key);
+      if (!isSecret(name)) continue;
+      await secretStore.write(name, value as string | null);
+      // The column of a password is emptied: an old row may hold an earlier one.
+      columns.push(name);
     }
-    const saving = this.saveRecord(record, this.getQueryConfig());
+    const record = this.createRecord(values);
+    for (const name of columns) record.markModified(name);
+    const sqls = this.buildSqls(record, columns);
+    const saving = promised((answers) =>
+      dbExecutor.executeSql({ sqls, isCancelable: false, disableLog: true, ...answers }),
+    );
     this.writeLog(data);
     await saving;
     return record;
   }
 
-  private writeLog(data: Record<string, unknown>): void {
+  /** What was given for columns of the row, but for the passwords. */
+  private readColumns(data: Values): Values {
+    const { model } = this;
+    const isOpen = (name: string) => model.hasColumn(name) && name !== model.PrimaryColumnName && !isSecret(name);
+    const given = Object.entries(data).map(([key, value]) => [stringUtils.capitalize(key), value] as const);
+    return Object.fromEntries(given.filter(([name]) => isOpen(name)));
+  }
+
+  /** Makes the row where it is missing, and changes the columns: in one transaction, since another page may make it, too. */
+  private buildSqls(record: BaseModel, columns: readonly string[]): string[] {
+    const { model } = this;
+    const insert = this.getQueryConfig();
+    insert.columns = model.getColumnNames();
+    insert.insertConflictResolutionStrategy = QueryConflictResolutionStrategies.Ignore;
+    SqlProxy.create().updateSysColumns(insert.columns, record, true);
+    const sqls = [InsertBuilder.build({ model, queryConfig: insert, record })];
+    if (columns.length === 0) return sqls;
+    const update = this.getQueryConfig();
+    update.columns = [...columns, SystemColumnName.ModifiedBy, SystemColumnName.ModifiedOn];
+    const filter = model.createPrimaryColumnFilter(this.sysSettingsRecordId);
+    return [...sqls, UpdateBuilder.build({ model, queryConfig: update, record, filter })];
+  }
+
+  private writeLog(data: Values): void {
     const open = Object.entries(data).filter(([key]) => !isSecret(stringUtils.capitalize(key)));
     const message = `${this.settingsModelName} save: ${JSON.stringify(Object.fromEntries(open), null, "\t")}`;
     SysLogManager.write({ message, scope: this });
@@ -135,7 +179,7 @@ class MobileSettingsManager extends Base {
   clear(config: Answers): void {
     answer(config, async () => {
       await promised((answers) =>
-        this.createRecord(true).erase({ ...(answers as WriteConfig), queryConfig: this.getQueryConfig() }),
+        this.createRecord().erase({ ...(answers as WriteConfig), queryConfig: this.getQueryConfig() }),
       );
       await secretStore.clear();
       return [];

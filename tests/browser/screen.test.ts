@@ -189,6 +189,12 @@ describe("gestures", () => {
     expect(await page.evaluate("steps")).toEqual(["right", "left"]);
   });
 
+  test("a swipe to the side that moves nothing leaves no page of a plain browser", async () => {
+    await page.evaluate(() => history.pushState(null, "", `?second${location.hash}`));
+    for (const y of [700, 400, 100]) await drag(page, [20, y], [80, y], [140, y], [200, y], [260, y], [320, y]);
+    expect(await page.evaluate("location.search")).toBe("?second");
+  });
+
   test("keys press a button, and a disabled one stays silent", async () => {
     await page.evaluate(() => {
       const { Quovane, viewport, steps } = globalThis as Script;

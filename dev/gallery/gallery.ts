@@ -1,4 +1,5 @@
 import { node } from "../../src/screen/nodes";
+import { makeChoices } from "./choices";
 
 /** One control or one state of it, with a caption. */
 export interface Sample {
@@ -32,7 +33,7 @@ export function showGallery(name: string): void {
     return;
   }
   page.append(node("h1", "gallery-heading", group?.title ?? "Gallery"));
-  if (!group) page.append(makeContents());
+  if (!group) page.append(makeContents(), makeChoices());
   for (const { title, show } of group?.samples ?? []) {
     const sample = node("section", "gallery-sample");
     sample.append(node("h2", "gallery-title", title));

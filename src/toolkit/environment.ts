@@ -21,6 +21,8 @@ export interface Environment {
   randomBytes(bytes: Uint8Array): Uint8Array;
   /** The language that the browser prefers, such as "en-GB". */
   readonly locale: string;
+  /** The language in which the page's texts are written; browsers choose fonts, hyphens and voices by it. */
+  pageLanguage: string;
   readonly userAgent: string;
   /** The address of the page, with its query and fragment. */
   readonly address: string;
@@ -46,7 +48,7 @@ export interface Environment {
 }
 
 type Globals = {
-  document?: EventTarget & { cookie: string };
+  document?: EventTarget & { cookie: string; documentElement: { lang: string } };
   navigator?: { language?: string; userAgent?: string; onLine?: boolean };
   location?: { href: string; hash: string; reload(): void };
   open?: (address: string, target: string, features: string) => unknown;
@@ -73,6 +75,12 @@ const platform: Environment = {
   randomBytes: (bytes) => crypto.getRandomValues(bytes as Uint8Array<ArrayBuffer>),
   get locale() {
     return globals.navigator?.language ?? "en-GB";
+  },
+  get pageLanguage() {
+    return globals.document?.documentElement.lang ?? "";
+  },
+  set pageLanguage(language) {
+    if (globals.document) globals.document.documentElement.lang = language;
   },
   get userAgent() {
     return globals.navigator?.userAgent ?? "";

@@ -1,4 +1,3 @@
-import english from "../../../resources/texts/en-GB.json";
 import { NavigationPanel } from "../../../src/controls/bars/navigationPanel";
 import { busyMask } from "../../../src/controls/masks/busyMask";
 import { messageBox } from "../../../src/controls/messages/messageBox";
@@ -6,7 +5,6 @@ import { FullScreenPicker } from "../../../src/controls/sheets/fullScreenPicker"
 import { Picker } from "../../../src/controls/sheets/picker";
 import { SelectPicker } from "../../../src/controls/sheets/selectPicker";
 import { createException } from "../../../src/core/failures/exceptions";
-import { applyTexts } from "../../../src/core/texts/texts";
 import { router } from "../../../src/device/router/router";
 import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { Button } from "../../../src/screen/button";
@@ -68,6 +66,7 @@ function makePage(): Container {
   const page = Container.create({
     id: "gallery-page",
     cls: "gallery-page",
+    layout: "fit",
     delayedMaskConfig: { timeout: 300, indicator: true, transparent: false },
   });
   page.add(
@@ -94,7 +93,6 @@ function makePage(): Container {
 export const group: Group = {
   title: "Bars, boxes, sheets and masks",
   page: () => {
-    applyTexts(english);
     router.initialize(BaseRouterManager.create());
     router.add("page", { handlers: {} });
     router.add("container", {

@@ -77,13 +77,15 @@ export class GlobalizationManager extends Base {
   /** A file that can't be read leaves the texts as they are, and that is no failure. */
   static loadResourceFile(config: Answers, localeName: string): void {
     answer(config, async () => {
-      const path = combinePath(this.ResourcesDirectoryName, this.getScriptFileName(localeName));
+      const file = this.getScriptFileName(localeName);
+      const path = combinePath(this.ResourcesDirectoryName, file);
       try {
         const response = await environment.fetch(new URL(path, environment.address).href);
         if (response.ok) {
           const table = readResourceFile(await response.text());
           GlobalizationManager.LocalizableResources = table;
           applyTexts(table);
+          environment.pageLanguage = file.replace(".js", "");
         }
       } catch {}
       return [];

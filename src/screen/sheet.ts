@@ -28,7 +28,7 @@ const outward: Record<Side, Direction> = {
   down: "down",
 };
 
-/** The veil outlives a sheet that closes at once by so much: a double tap on its button presses nothing beneath. */
+/** Unseen, the veil outlives a sheet that closes at once by so much: a double tap presses nothing beneath. */
 const veilTime = 250;
 
 /** Something modal that comes over the page, with a veil behind it. */
@@ -48,7 +48,7 @@ export class Sheet extends options(Container, {
 }) {
   private veil: Mask | null = null;
   private leaveModal: (() => void) | null = null;
-  private readonly veilEnd = new Delay(() => this.veil?.removeCls("x-mask-leaving").setConfig({ hidden: true }));
+  private readonly veilEnd = new Delay(() => this.veil?.removeCls("x-mask-gone").setConfig({ hidden: true }));
 
   override initialize(): void {
     super.initialize();
@@ -102,9 +102,9 @@ export class Sheet extends options(Container, {
     super.applyHiddenState(hidden);
     this.veilEnd.cancel();
     if (hidden && veil && !veil.element.hasCls("x-mask-leaving")) {
-      veil.addCls("x-mask-leaving");
+      veil.addCls("x-mask-gone");
       this.veilEnd.start(veilTime);
-    } else veil?.removeCls("x-mask-leaving").setConfig({ hidden });
+    } else veil?.removeCls(["x-mask-leaving", "x-mask-gone"]).setConfig({ hidden });
     this.leaveModal?.();
     this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
   }

@@ -57,6 +57,7 @@ export class Picker extends options(Sheet, {
     super.initialize();
     this.addCls("x-picker");
     this.element.on("touchstart", "onHeaderTouchStart", this);
+    this.element.on("touchmove", "onHeaderTouchMove", this);
     this.element.on("touchend", "onHeaderTouchEnd", this);
   }
 
@@ -139,9 +140,27 @@ export class Picker extends options(Sheet, {
     if (pageY > top && pageY < top + this.headerSwipeableHeight) this.headerTouch = pageY;
   }
 
-  onHeaderTouchEnd({ pageY }: Gesture): void {
+  /** The sheet goes down with the finger. */
+  onHeaderTouchMove({ pageY }: Gesture): void {
+    if (this.headerTouch !== null) this.pullTo(pageY - this.headerTouch);
+  }
+
+  onHeaderTouchEnd({ pageY, isCancelled }: Gesture): void {
     const start = this.headerTouch;
     this.headerTouch = null;
-    if (start !== null && pageY >= start + this.headerSwipeDistance) this.hide();
+    if (start === null) return;
+    const isPulledOut = !isCancelled && pageY >= start + this.headerSwipeDistance;
+    if (isPulledOut) this.hide();
+    if (!isPulledOut || !this.isAnimating()) this.pullTo(0);
+  }
+
+  private pullTo(distance: number): void {
+    this.element.toggleCls("x-picker-pulled", this.headerTouch !== null);
+    this.element.setStyle("translate", distance > 0 ? `0 ${distance}px` : null);
+  }
+
+  protected override applyHiddenState(hidden: boolean): void {
+    super.applyHiddenState(hidden);
+    if (hidden) this.pullTo(0);
   }
 }

@@ -64,7 +64,7 @@ export const group: Group = {
     sample(
       "Unusual texts",
       0,
-      210,
+      260,
       { subtitleColumns: ["JobTitle", "Account"], secondaryColumn: "ModifiedOn", imageColumn: "Photo", actions: [{}] },
       { data: unusual },
     ),

@@ -15,12 +15,14 @@ export interface AjaxConfig extends Omit<HttpConfig, "method" | "headers"> {
   method?: string | null;
   headers?: Record<string, string | boolean> | null;
   /** False lets the call answer whatever happens to the page that started it. */
-  isCancelable?: boolean;
+  isCancelable?: boolean | null;
   /** Runs in place of the others when the call was cancelled. */
   cancelled?: (() => void) | null;
-  cancellationId?: string;
+  cancellationId?: string | null;
+  /** The call is one of the request queue's, which cancels it as a whole. */
+  isQueued?: boolean;
   /** Set by the call: aborts it, and calls back when that is done. */
-  abortFn?: (callback?: () => void) => void;
+  abortFn?: ((callback?: () => void) => void) | null;
 }
 
 /** A call's request on its way. */
@@ -96,12 +98,14 @@ export class Ajax extends mix(Base, Cancellable) {
     run(this.requestConfig.cancelled, this.requestConfig.scope, []);
   }
 
-  override getCancellationId(): string | undefined {
-    return this.requestConfig.cancellationId;
+  override getCancellationId(): string | null | undefined {
+    const { isQueued, cancellationId } = this.requestConfig;
+    return isQueued ? null : cancellationId;
   }
 
-  override isCancellable(): boolean | undefined {
-    return this.requestConfig.isCancelable;
+  override isCancellable(): boolean | null | undefined {
+    const { isQueued, isCancelable } = this.requestConfig;
+    return !isQueued && isCancelable;
   }
 
   private send(method: string, headers: Headers): void {

@@ -1,10 +1,46 @@
 import { getAuthHeader } from "#core/addresses/addresses";
+import { featureUtils } from "#core/application/featureUtils";
+import { AuthenticationException, NoInternetConnectionException } from "#core/failures/exceptions";
+import { application } from "#core/startup/application";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { genGuid } from "#core/values/guid";
+import { AuthenticationType, ResponseStatusCodes } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
-import { Base } from "#toolkit/classes/base";
+import { type Answers, isSilence, promised } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
+import { Evented } from "#toolkit/events";
+import { escapePattern } from "#toolkit/text/patterns";
+import { type RequestConfig, RequestItem, type SendingConfig } from "./requestItem";
+import { isRefused, RequestQueue, type Surroundings } from "./requestQueue";
 
-/** What all requests to the server have in common. */
-class RequestManager extends Base {
+interface LoginManager {
+  AuthType: AuthenticationType;
+  login(config: { authOnly: boolean } & Answers): void;
+  logout(config: Answers): void;
+}
+
+const loginManager = () => find("Quovane.core.LoginManager") as unknown as LoginManager;
+
+/**
+ * Sends whatever needs the user's session. Requests that lose their connection are sent again; when the session has ended,
+ * they wait until the user is signed in anew. Raises "connectionlost" when there is no connection to be had.
+ */
+class RequestManager extends Evented implements Surroundings<RequestItem> {
+  DefaultNumberOfRequestRetries = 5;
+  LogoutTimeout = 10_000;
+  /** The next request begins with a new session. */
+  UseNewSession = false;
+  private readonly queue = new RequestQueue<RequestItem>(this);
+
+  get Queue(): ReadonlyMap<string, RequestItem> {
+    return this.queue.requests;
+  }
+
+  get IsLoginning(): boolean {
+    return this.queue.isSigningIn;
+  }
+
   /** The headers of every request: who asks, and in which time its dates are. */
   getDefaultHeaders(): Record<string, string | boolean> {
     return {
@@ -13,6 +49,113 @@ class RequestManager extends Base {
       ...(applicationUtils.useUTC() && { UseUTC: true }),
     };
   }
+
+  /** Sends a request by its function. Its caller hears what comes of it through the callbacks in the function's object. */
+  issueRequest<C extends SendingConfig>(config: RequestConfig<C>): void {
+    const requestConfig = config as unknown as RequestConfig;
+    if (typeof config.maxNumberOfRetries !== "number") {
+      requestConfig.maxNumberOfRetries = this.DefaultNumberOfRequestRetries;
+    }
+    const isTaken = !config.id || this.Queue.has(config.id);
+    const item = RequestItem.create({
+      requestConfig,
+      id: isTaken ? genGuid() : (config.id as string),
+      groupId: config.groupId,
+    });
+    item.on("cancelled", () => this.conclude(item, () => item.tell("cancelled")));
+    const isAccepted = item.start(
+      (...answer: unknown[]) => this.conclude(item, () => item.tell("success", answer)),
+      (...answer: unknown[]) => this.onRequestFailure(item, answer),
+    );
+    if (!isAccepted) {
+      item.tell("cancelled");
+      return;
+    }
+    const needsNewSession = this.UseNewSession && !featureUtils.useDataService();
+    if (needsNewSession) this.UseNewSession = false;
+    this.queue.add(item, needsNewSession);
+  }
+
+  /** Ends the requests of a group, or all of them. */
+  abortRequests(groupId?: string | null): void {
+    for (const item of this.activeRequests(groupId)) {
+      item.abort();
+      this.conclude(item, () => item.tell("cancelled"));
+    }
+  }
+
+  hasActiveRequests(groupId?: string | null): boolean {
+    return this.activeRequests(groupId).length > 0;
+  }
+
+  private activeRequests(groupId?: string | null): RequestItem[] {
+    return [...this.Queue.values()].filter((item) => !groupId || item.groupId === groupId);
+  }
+
+  /** Ends a request, if it hasn't ended before. */
+  private conclude(item: RequestItem, tell: () => void): void {
+    if (this.queue.end(item)) item.finish(tell);
+  }
+
+  private onRequestFailure(item: RequestItem, answer: unknown[]): void {
+    if (item.isCancelled()) {
+      this.conclude(item, () => {});
+      return;
+    }
+    item.stopWaiting();
+    const { responseToStatusCodeFn, isNativeRequest, scope } = item.requestConfig;
+    const [error, given] = answer;
+    const status = given ?? responseToStatusCodeFn?.call(scope, error);
+    const isNative = isNativeRequest && featureUtils.useNativeRequestManager();
+    const isLost = status === ResponseStatusCodes.ConnectionFailure;
+    const isSignedOut = isRefused(status) || error instanceof AuthenticationException;
+    if (isNative && isSignedOut && this.isAutoLoginNatively()) {
+      if (this.queue.end(item)) this.onSignInFailed(item, error);
+      return;
+    }
+    if (isRefused(status)) renewAddress(item);
+    if (isNative && isLost ? !this.queue.end(item) : !this.queue.fail(item, status)) return;
+    if (isLost && item.shouldFireEvent() && !featureUtils.isHybridMode()) this.loseConnection(item);
+    else item.finish(() => item.tell("failure", answer));
+  }
+
+  private loseConnection(item: RequestItem): void {
+    item.finish(() => item.tell("cancelled"));
+    this.fire("connectionlost", this);
+  }
+
+  signOut(): Promise<void> | null {
+    if (featureUtils.useDataService() || loginManager().AuthType === AuthenticationType.Federated) return null;
+    return promised((answers) => loginManager().logout(answers));
+  }
+
+  signIn(): Promise<void> {
+    return promised((answers) => loginManager().login({ authOnly: true, ...answers }));
+  }
+
+  onSignInFailed(item: RequestItem, exception: unknown): void {
+    const mayTell = item.shouldFireEvent();
+    if (mayTell && exception instanceof NoInternetConnectionException && !featureUtils.isHybridMode()) {
+      this.loseConnection(item);
+    } else if (mayTell && exception instanceof AuthenticationException) {
+      item.finish(() => item.tell("cancelled"));
+      application.handleAuthenticationFailure({ showMessage: true });
+    } else if (isSilence(exception)) item.finish(() => item.tell("cancelled"));
+    else item.finish(() => item.callLoginFailureHandler(exception));
+  }
+
+  /** Whether the native side signs in again for the requests that it sends. */
+  isAutoLoginNatively(): boolean {
+    return loginManager().AuthType === AuthenticationType.Internal && featureUtils.useNativeRequestManager();
+  }
+}
+
+/** The server's address may have changed its letter case since the request was made. */
+function renewAddress({ requestConfig }: RequestItem): void {
+  const { request } = requestConfig.requestFnConfig;
+  const { serverUrl } = currentUserInfo;
+  if (!request || !serverUrl) return;
+  request.requestUri = request.requestUri.replace(new RegExp(escapePattern(serverUrl), "i"), () => serverUrl);
 }
 
 export const requestManager = singleton(RequestManager, "Quovane.RequestManager");

@@ -1,0 +1,121 @@
+import { logger } from "#core/log/logger";
+import { ResponseStatusCodes } from "#core/vocabulary/enums";
+import { Delay } from "#toolkit/timers";
+
+/** A request, as the queue moves it. */
+export interface QueuedRequest {
+  readonly id: string;
+  /** How many of its sends failed so far. */
+  numberOfRetries: number;
+  /** The failure after so many others is the last one. */
+  readonly maxNumberOfRetries: number;
+  /** Sends; what comes of it is told to the queue. */
+  send(): void;
+}
+
+/** The signing in that the queue does while requests wait, and who hears of requests that it gives up. */
+export interface Surroundings<R> {
+  /** Milliseconds until a sign-out without an answer counts as done. */
+  readonly LogoutTimeout: number;
+  /** Ends the session; none where signing in does without. */
+  signOut(): Promise<void> | null;
+  signIn(): Promise<void>;
+  /** The request has left the queue, since nobody could be signed in for it. */
+  onSignInFailed(request: R, exception: unknown): void;
+}
+
+export function isRefused(status: unknown): boolean {
+  return status === ResponseStatusCodes.Unauthorized || status === ResponseStatusCodes.Forbidden;
+}
+
+/**
+ * The requests that haven't ended. Each is either under way, its answer may still come, or it waits for the sign-in that
+ * runs. Only what waits is sent, so that the server gets nothing twice without need.
+ */
+export class RequestQueue<R extends QueuedRequest> {
+  /** By their ids, in the order in which they came. */
+  readonly requests = new Map<string, R>();
+  isSigningIn = false;
+  private signIns = 0;
+  /** What is under way, each with the number of sign-ins before it was sent. */
+  private readonly underWay = new Map<R, number>();
+
+  constructor(private readonly surroundings: Surroundings<R>) {}
+
+  /** Takes up a request and sends it, after a new sign-in where it needs one. */
+  add(request: R, needsNewSession = false): void {
+    this.requests.set(request.id, request);
+    if (needsNewSession) this.renewSession(request);
+    else this.send(request);
+  }
+
+  /** Ends a request; answers false for one that has ended before. */
+  end(request: R): boolean {
+    this.underWay.delete(request);
+    return this.requests.get(request.id) === request && this.requests.delete(request.id);
+  }
+
+  /**
+   * A send has failed, with status 0 where the connection was lost. Answers true when that ends the request; else it is sent
+   * again, or waits, or had a later answer already.
+   */
+  fail(request: R, status: unknown): boolean {
+    const signInsBefore = this.underWay.get(request);
+    if (signInsBefore === undefined) return false;
+    this.underWay.delete(request);
+    const isLast = request.numberOfRetries++ >= request.maxNumberOfRetries;
+    if (!isLast && isRefused(status) && signInsBefore === this.signIns) this.renewSession(request);
+    else if (!isLast && (isRefused(status) || status === ResponseStatusCodes.ConnectionFailure)) this.send(request);
+    else return this.end(request);
+    return false;
+  }
+
+  private send(request: R): void {
+    if (this.isSigningIn) {
+      logger.info("Can't start request because login in progress");
+      return;
+    }
+    this.underWay.set(request, this.signIns);
+    request.send();
+  }
+
+  private sendWaiting(): void {
+    for (const request of [...this.requests.values()]) {
+      const isWaiting = this.requests.has(request.id) && !this.underWay.has(request);
+      if (isWaiting) this.send(request);
+    }
+  }
+
+  private async renewSession(request: R): Promise<void> {
+    if (this.isSigningIn) {
+      logger.info("Can't relogin because another login in progress");
+      return;
+    }
+    this.isSigningIn = true;
+    try {
+      await this.signOut();
+      await this.surroundings.signIn();
+      this.signIns++;
+      this.isSigningIn = false;
+    } catch (exception) {
+      this.isSigningIn = false;
+      if (this.end(request)) this.surroundings.onSignInFailed(request, exception);
+    }
+    this.sendWaiting();
+  }
+
+  /** Goes on however the sign-out ends, and when it doesn't. */
+  private async signOut(): Promise<void> {
+    const signedOut = this.surroundings.signOut();
+    if (!signedOut) return;
+    await new Promise<void>((done) => {
+      const limit = new Delay(done);
+      limit.start(this.surroundings.LogoutTimeout);
+      const end = () => {
+        limit.cancel();
+        done();
+      };
+      signedOut.then(end, end);
+    });
+  }
+}

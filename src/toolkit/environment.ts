@@ -7,6 +7,14 @@ export type HostCall = (
   args: readonly unknown[],
 ) => void;
 
+/** A window that this page has opened, and may look at. */
+export interface OpenedWindow {
+  /** Empty once it is closed, and while it shows a page of another origin. */
+  readonly address: string;
+  readonly isClosed: boolean;
+  close(): void;
+}
+
 /** All that the client takes from outside. Tests replace it to own the clock, chance, the device and the network. */
 export interface Environment {
   now(): number;
@@ -35,6 +43,10 @@ export interface Environment {
   reload(): void;
   /** Opens an address in a window of its own, which can't reach this one. */
   openWindow(address: string): void;
+  /** Opens a window under a name, or shows the address in the one that has it; without an address that stays as it is. */
+  openNamedWindow(name: string, address: string): OpenedWindow;
+  /** Posts an empty form whose answer is shown in the window of that name. */
+  postForm(address: string, windowName: string): void;
   /** Whether the browser takes itself to be connected. */
   readonly isOnline: boolean;
   callHost: HostCall;
@@ -51,7 +63,7 @@ type Globals = {
   document?: EventTarget & { cookie: string; documentElement: { lang: string } };
   navigator?: { language?: string; userAgent?: string; onLine?: boolean };
   location?: { href: string; hash: string; reload(): void };
-  open?: (address: string, target: string, features: string) => unknown;
+  open?: (address: string, target: string, features?: string) => Window | null;
   requestAnimationFrame?: (work: (time: number) => void) => number;
   cancelAnimationFrame?: (frame: number) => void;
   /** Missing on iOS. */
@@ -107,6 +119,29 @@ const platform: Environment = {
   reload: () => globals.location?.reload(),
   openWindow: (address) => {
     globals.open?.(address, "_blank", "noopener");
+  },
+  openNamedWindow: (name, address) => {
+    // A browser may refuse to open one.
+    const opened = globals.open?.(address, name);
+    return {
+      get address() {
+        try {
+          return opened?.closed === false ? opened.location.href : "";
+        } catch {
+          return "";
+        }
+      },
+      get isClosed() {
+        return opened?.closed !== false;
+      },
+      close: () => opened?.close(),
+    };
+  },
+  postForm: (action, target) => {
+    const form = Object.assign(document.createElement("form"), { method: "POST", action, target });
+    document.body.append(form);
+    form.submit();
+    form.remove();
   },
   get isOnline() {
     return globals.navigator?.onLine ?? true;

@@ -1,9 +1,8 @@
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { CookieName } from "#core/vocabulary/enums";
 import { type Answers, run } from "#toolkit/answer";
-import { singleton } from "#toolkit/classes/publish";
-import { objectFacade } from "./facade";
+import { published, singleton } from "#toolkit/classes/publish";
+import { objectFacade, staticFacade } from "./facade";
 
 export interface SignInWindow extends Answers {
   /** The address to open, and the part of an address that tells that the user is signed in. */
@@ -42,7 +41,8 @@ export const externalLoginPage = singleton(ExternalLoginPage, "Quovane.nativeApi
   also: ["Quovane.ExternalLoginPage"],
 });
 
-interface CookieRequest extends Answers<[string]> {
+export interface CookieRequest extends Answers<[string]> {
+  /** The server that set it. */
   url?: string;
   name?: string;
 }
@@ -52,6 +52,8 @@ interface CookieReader {
 }
 
 export interface CookieManager extends CookieReader {
+  /** The cookie against forged requests. */
+  getCSRF(config: CookieRequest): void;
   clearAll(config: Answers): void;
 }
 
@@ -70,23 +72,36 @@ class Cookie extends objectFacade<CookieReader>({ calls: ["get"] }) {
 
   /** The value that shows the server that a request comes from its own client; none when it can't be read. */
   getCSRF(callback: (value?: string) => void, scope?: unknown): void {
-    this.get({
-      url: currentUserInfo.serverUrl,
-      name: CookieName.CSRF,
-      success: (value) => callback.call(scope, value),
-      failure: () => callback.call(scope),
-    });
+    const answers = inAnyCase(callback, scope);
+    if (this.Manager) this.Manager.getCSRF({ url: currentUserInfo.serverUrl, ...answers });
+    else answers.success();
   }
 
   clearAll(callback?: () => void, scope?: unknown): void {
-    const done = () => run(callback, scope, []);
-    const failure = (exception: unknown) => {
-      logger.error(exception);
-      done();
-    };
-    if (this.Manager) this.Manager.clearAll({ success: done, failure });
-    else done();
+    const answers = inAnyCase(callback, scope);
+    if (this.Manager) this.Manager.clearAll(answers);
+    else answers.success();
   }
 }
 
+/** Calls back without a value after a failure too. */
+function inAnyCase(callback: ((value?: string) => void) | undefined, scope: unknown) {
+  return {
+    success: (...value: unknown[]) => run(callback, scope, value),
+    failure: (exception: unknown) => {
+      logger.error(exception);
+      run(callback, scope, []);
+    },
+  };
+}
+
 export const cookie = singleton(Cookie, "Quovane.nativeApi.Cookie", { also: ["Quovane.Cookie"] });
+
+export interface AuthEngineManager {
+  login(config: Answers): void;
+  logout(config: Answers): void;
+}
+
+/** Signs in and out where the device itself holds the credentials. */
+@published("Quovane.nativeApi.AuthEngine", { also: ["Quovane.AuthEngine"] })
+export class AuthEngine extends staticFacade<AuthEngineManager>({ calls: ["login", "logout"] }) {}

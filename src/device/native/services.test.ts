@@ -1,14 +1,16 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "../../belowScreen";
 import { platform } from "#core/platform/platform";
 import { application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ApplicationInfo } from "#device/facades/applicationInfo";
 import { localNotification } from "#device/facades/background";
+import { ClientCertificateManager } from "#device/facades/clientCertificateManager";
 import { Connection } from "#device/facades/connection";
 import { DataRecovery, NativeServices, SocialSharing } from "#device/facades/nativeServices";
 import { nativeUtils } from "#device/facades/nativeUtils";
 import { platformInitializer } from "#device/facades/platformInitializer";
+import { AuthEngine, cookie, externalLoginPage } from "#device/facades/signInServices";
 import { statusBarManager } from "#device/facades/statusBarManager";
 import { syncService } from "#device/facades/syncService";
 import { TelephonyManager } from "#device/facades/telephony";
@@ -84,6 +86,9 @@ test("failures say which service and operation failed; what is only nice to have
     "QVShare.share": failure,
     "QVDataRecoveryPlugin.restoreRecord": failure,
     "QVServicesPlugin.MainMenuService_logout": failure,
+    "QVCookie.get": { failure: { code: 3 } },
+    "QVExternalLoginPage.open": failure,
+    "QVAuthEnginePlugin.login": failure,
   };
   const fails = (work: Promise<unknown>) => work.then(() => "done").catch((exception) => exception.getMessage());
   currentUserInfo.applicationRevision = 4;
@@ -95,6 +100,9 @@ test("failures say which service and operation failed; what is only nice to have
     await fails(SocialSharing.share("text")),
     await fails(DataRecovery.restoreRecord({ modelName: "Contact", recordId: "1" })),
     await fails(promised<void>((config) => NativeServices.logout(config))),
+    await fails(promised<string>((config) => cookie.get({ url: "https://s/", name: "a", ...config }))),
+    await fails(promised<void>((config) => externalLoginPage.open(config))),
+    await fails(promised<void>((config) => AuthEngine.login(config))),
   ]).toEqual([
     'Error while calling method "getVersion" of plugin "QVApplicationInfo": Error getting application version',
     expect.stringMatching(/^Server connection requires valid SSL certificates/),
@@ -103,6 +111,9 @@ test("failures say which service and operation failed; what is only nice to have
     'Error while calling method "share" of plugin "SocialSharing": broken',
     "broken",
     "broken",
+    'Error while calling method "get" of plugin "QVCookie": {"code":3}',
+    'Error while calling method "open (error callback)" of plugin "QVExternalLoginPage": broken',
+    "broken",
   ]);
   expect(calls).toContain('QVDataRecoveryPlugin.restoreRecord ["Contact","1",4]');
   expect([ApplicationInfo.Version, calls.includes("QVApplicationInfo.getApplicationProperties")]).toEqual([
@@ -110,6 +121,23 @@ test("failures say which service and operation failed; what is only nice to have
     false,
   ]);
   expect(calls).toContain('QVApplicationInfo.validateUrl ["https://s/",30000]');
+});
+
+test("a certificate that doesn't open is told from one that can't be installed", async () => {
+  const install = () =>
+    promised<void>((answers) =>
+      ClientCertificateManager.install({ filePath: "a.pfx", password: "secret", ...answers }),
+    );
+  const face = { registerAuthenticationCertificate: vi.fn((...args) => args.at(-1)(failure)) };
+  let failure: unknown = 1;
+  vi.stubGlobal("QVClientCertificatePlugin", face);
+  await expect(install()).rejects.toMatchObject({ message: "Certificate password is incorrect" });
+  failure = "no room";
+  const exception = await install().catch((exception) => exception);
+  expect(exception.getMessage()).toBe(
+    'Error while calling method "registerAuthenticationCertificate" of plugin "QVClientCertificatePlugin": no room',
+  );
+  expect(face.registerAuthenticationCertificate.mock.lastCall?.slice(0, 2)).toEqual(["a.pfx", "secret"]);
 });
 
 test("a server is alive when it says exactly so", async () => {

@@ -33,7 +33,7 @@ afterAll(() => {
 });
 beforeEach(() => {
   received.length = rows.length = 0;
-  cookie.Manager = { get: ({ success }) => success?.("token"), clearAll: () => undefined };
+  vi.spyOn(cookie, "getCSRF").mockImplementation((callback) => callback("token"));
   vi.spyOn(SysLogManager, "write").mockImplementation(({ message, scope }) => {
     rows.push(`${classNameOf(scope as object)} ${message}`.replaceAll(address, ""));
   });
@@ -115,12 +115,9 @@ test("whatever becomes of a request, its caller gets one response", async () => 
 
 test("a call that is aborted while it waits for its cookie is never sent", async () => {
   let answerCookie = () => {};
-  cookie.Manager = {
-    get: ({ success }) => {
-      answerCookie = () => success?.("token");
-    },
-    clearAll: () => undefined,
-  };
+  vi.spyOn(cookie, "getCSRF").mockImplementation((callback) => {
+    answerCookie = () => callback("token");
+  });
   const { ajax, answer } = start("/", { method: "POST" });
   const done = vi.fn();
   ajax.requestConfig.abortFn?.(done);

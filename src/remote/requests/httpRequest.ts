@@ -78,7 +78,8 @@ async function exchange(config: HttpConfig, signal: AbortSignal): Promise<HttpRe
     return {
       status: answer.status,
       statusText: answer.statusText,
-      headers: Object.fromEntries(answer.headers),
+      // Outside a browser answers show their cookies, which concern nobody here.
+      headers: Object.fromEntries([...answer.headers].filter(([name]) => name !== "set-cookie")),
       responseText: isBinary ? "" : await answer.text(),
       responseBytes: isBinary ? await answer.arrayBuffer() : undefined,
       timedout: false,

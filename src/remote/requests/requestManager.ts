@@ -6,21 +6,16 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { genGuid } from "#core/values/guid";
 import { AuthenticationType, ResponseStatusCodes } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
-import { type Answers, isSilence, promised } from "#toolkit/answer";
+import { isSilence, promised } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { Evented } from "#toolkit/events";
 import { escapePattern } from "#toolkit/text/patterns";
+import type { loginManager } from "../signIn/loginManager";
 import { type RequestConfig, RequestItem, type SendingConfig } from "./requestItem";
 import { isRefused, RequestQueue, type Surroundings } from "./requestQueue";
 
-interface LoginManager {
-  AuthType: AuthenticationType;
-  login(config: { authOnly: boolean } & Answers): void;
-  logout(config: Answers): void;
-}
-
-const loginManager = () => find("Quovane.core.LoginManager") as unknown as LoginManager;
+const signInManager = () => find("Quovane.core.LoginManager") as unknown as typeof loginManager;
 
 /**
  * Sends whatever needs the user's session. Requests that lose their connection are sent again; when the session has ended,
@@ -125,12 +120,12 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
   }
 
   signOut(): Promise<void> | null {
-    if (featureUtils.useDataService() || loginManager().AuthType === AuthenticationType.Federated) return null;
-    return promised((answers) => loginManager().logout(answers));
+    if (featureUtils.useDataService() || signInManager().AuthType === AuthenticationType.Federated) return null;
+    return promised((answers) => signInManager().logout(answers));
   }
 
   signIn(): Promise<void> {
-    return promised((answers) => loginManager().login({ authOnly: true, ...answers }));
+    return promised((answers) => signInManager().login({ authOnly: true, ...answers }));
   }
 
   onSignInFailed(item: RequestItem, exception: unknown): void {
@@ -146,7 +141,7 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
 
   /** Whether the native side signs in again for the requests that it sends. */
   isAutoLoginNatively(): boolean {
-    return loginManager().AuthType === AuthenticationType.Internal && featureUtils.useNativeRequestManager();
+    return signInManager().AuthType === AuthenticationType.Internal && featureUtils.useNativeRequestManager();
   }
 }
 

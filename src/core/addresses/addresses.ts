@@ -1,23 +1,16 @@
 import { platform } from "#core/platform/platform";
-import { namespace } from "#toolkit/classes/registry";
-import * as connectivity from "./connectivity";
-import * as leaving from "./leaving";
-import * as searchPatterns from "./searchPatterns";
-import * as serverAddress from "./serverAddress";
-
-/** The value of the header `Authorization` of every request to the server: its cookie tells who asks. */
-export function getAuthHeader(): string {
-  return "Cookie";
-}
+import { replaceable } from "#toolkit/classes/replaceable";
 
 const halfPair = /[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g;
 
-/** Percent-encodes a whole address, except in a browser, which does so itself. */
-export function encodeAddress(uri: string): string {
-  return platform.isWebKit ? uri : encodeURI(uri.replace(halfPair, "\ufffd"));
-}
+export const { getAuthHeader, encodeURI: encodeAddress } = replaceable("Quovane.util", {
+  /** The value of the header `Authorization` of every request to the server: its cookie tells who asks. */
+  getAuthHeader(): string {
+    return "Cookie";
+  },
 
-Object.assign(namespace("Quovane.util"), connectivity, leaving, searchPatterns, serverAddress, {
-  getAuthHeader,
-  encodeURI: encodeAddress,
+  /** Percent-encodes a whole address, except in a browser, which does so itself. */
+  encodeURI(uri: string): string {
+    return platform.isWebKit ? uri : encodeURI(uri.replace(halfPair, "\ufffd"));
+  },
 });

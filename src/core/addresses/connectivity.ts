@@ -2,6 +2,7 @@ import { applicationInfo } from "#core/services/applicationInfo";
 import { connection } from "#core/services/connection";
 import { messageBox } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
+import { replaceable } from "#toolkit/classes/replaceable";
 
 interface Reachability {
   url: string;
@@ -10,18 +11,9 @@ interface Reachability {
   scope?: unknown;
 }
 
-export function isUrlReachable({ url, callback, scope }: Reachability): void {
-  applicationInfo().validateUrl({
-    url,
-    success: (answering) => callback.call(scope, true, answering),
-    failure: (exception) => callback.call(scope, false, url, exception),
-  });
-}
-
-/** Tells the user when there is no connection. With a callback it asks the device; else it answers what is known. */
-export function checkConnection(): boolean;
-export function checkConnection(callback: (isConnected: boolean) => void, scope?: unknown): void;
-export function checkConnection(callback?: (isConnected: boolean) => void, scope?: unknown): boolean | undefined {
+function checkConnectionNow(): boolean;
+function checkConnectionNow(callback: (isConnected: boolean) => void, scope?: unknown): void;
+function checkConnectionNow(callback?: (isConnected: boolean) => void, scope?: unknown): boolean | undefined {
   if (typeof callback !== "function") {
     const isOnline = connection().isOnline();
     handleInternetAvailability(isOnline);
@@ -34,6 +26,19 @@ export function checkConnection(callback?: (isConnected: boolean) => void, scope
   return undefined;
 }
 
-export function handleInternetAvailability(isAvailable: boolean): void {
-  if (!isAvailable) messageBox().showMessage(text("Sys.Exception.NoInternetConnection.Message"));
-}
+export const { isUrlReachable, checkConnection, handleInternetAvailability } = replaceable("Quovane.util", {
+  isUrlReachable({ url, callback, scope }: Reachability): void {
+    applicationInfo().validateUrl({
+      url,
+      success: (answering) => callback.call(scope, true, answering),
+      failure: (exception) => callback.call(scope, false, url, exception),
+    });
+  },
+
+  /** Tells the user when there is no connection. With a callback it asks the device; else it answers what is known. */
+  checkConnection: checkConnectionNow,
+
+  handleInternetAvailability(isAvailable: boolean): void {
+    if (!isAvailable) messageBox().showMessage(text("Sys.Exception.NoInternetConnection.Message"));
+  },
+});

@@ -1,41 +1,16 @@
 import { platform } from "#core/platform/platform";
 import { system } from "#core/platform/system";
 import { application } from "#core/startup/application";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { environment } from "#toolkit/environment";
 
-/** Goes to another entry page. The query goes along, so that the platform stays the same. */
-export function redirectToPage(to: string, hash?: string): void {
-  application.close(() => {
-    const { search } = new URL(environment.address);
-    environment.leaveFor(to + search + (hash ? `#${hash}` : ""));
-  });
-}
-
-export function reloadPage(): void {
-  application.close(() => environment.reload());
-}
-
 const reloadDelay = 500;
-
-export function reloadPageWithDelay(): void {
-  environment.setTimeout(reloadPage, reloadDelay);
-}
 
 /** Addresses that would run as scripts with the application's own rights. */
 const scriptSchemes = new Set(["javascript:", "data:", "vbscript:"]);
 
 function runsScript(address: string): boolean {
   return URL.canParse(address) && scriptSchemes.has(new URL(address).protocol);
-}
-
-/** Hands an address to the device: a web page, a map, a telephone number. */
-export function openUrl(url: string, inNewWindow?: boolean): void {
-  if (runsScript(url)) return;
-  const isExternal = Boolean(inNewWindow);
-  if (platform.isAndroid || (isExternal && !platform.isWebKit)) {
-    environment.callHost(null, null, "QVApplication", "openAddress", [url, isExternal]);
-  } else if (isExternal) environment.openWindow(url);
-  else environment.leaveFor(url);
 }
 
 /** Settings: where each system searches a map; the text searched for follows. */
@@ -45,17 +20,46 @@ const mapPrefixes: Record<string, string> = {
 };
 const mapPrefix = mapPrefixes[system.name] ?? "https://maps.google.com/maps?q=";
 
-export function getMapPrefix(): string {
-  return mapPrefix;
-}
+export const { redirectToPage, reloadPage, reloadPageWithDelay, openUrl, getMapPrefix, parsePhoneNumber, callByPhone } =
+  replaceable("Quovane.util", {
+    /** Goes to another entry page. The query goes along, so that the platform stays the same. */
+    redirectToPage(to: string, hash?: string): void {
+      application.close(() => {
+        const { search } = new URL(environment.address);
+        environment.leaveFor(to + search + (hash ? `#${hash}` : ""));
+      });
+    },
 
-/** Keeps what a telephone can dial. */
-export function parsePhoneNumber(phoneNumber: string): string {
-  return phoneNumber.replace(/[^+\d,;*#]/g, "");
-}
+    reloadPage(): void {
+      application.close(() => environment.reload());
+    },
 
-export function callByPhone(phoneNumber: string): void {
-  if (platform.isWebKit) return;
-  // In an address "#" would begin a fragment, which is never dialled.
-  openUrl(`tel:${parsePhoneNumber(phoneNumber).replaceAll("#", "%23")}`, true);
-}
+    reloadPageWithDelay(): void {
+      environment.setTimeout(reloadPage, reloadDelay);
+    },
+
+    /** Hands an address to the device: a web page, a map, a telephone number. */
+    openUrl(url: string, inNewWindow?: boolean): void {
+      if (runsScript(url)) return;
+      const isExternal = Boolean(inNewWindow);
+      if (platform.isAndroid || (isExternal && !platform.isWebKit)) {
+        environment.callHost(null, null, "QVApplication", "openAddress", [url, isExternal]);
+      } else if (isExternal) environment.openWindow(url);
+      else environment.leaveFor(url);
+    },
+
+    getMapPrefix(): string {
+      return mapPrefix;
+    },
+
+    /** Keeps what a telephone can dial. */
+    parsePhoneNumber(phoneNumber: string): string {
+      return phoneNumber.replace(/[^+\d,;*#]/g, "");
+    },
+
+    callByPhone(phoneNumber: string): void {
+      if (platform.isWebKit) return;
+      // In an address "#" would begin a fragment, which is never dialled.
+      openUrl(`tel:${parsePhoneNumber(phoneNumber).replaceAll("#", "%23")}`, true);
+    },
+  });

@@ -1,4 +1,5 @@
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { isDate, isEmpty } from "#toolkit/objects";
 import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
 
@@ -8,41 +9,55 @@ const second = 1000;
 const day = 86_400 * second;
 const lengths = { millisecond: 1, second, minute: 60 * second, hour: 3600 * second, day, week: 7 * day };
 
-/** Records without a date hold none, or one of the years up to 1901. */
-export function isEmptyDate(value: unknown): boolean {
-  return isEmpty(value) || (isDate(value) && value.getFullYear() <= 1901);
-}
+export const { isEmptyDate, isEmptyTime, isEmptyByColumnType, areDatesEqual, areEqual, add, diff } = replaceable(
+  "Quovane.util.Date",
+  {
+    /** Records without a date hold none, or one of the years up to 1901. */
+    isEmptyDate(value: unknown): boolean {
+      return isEmpty(value) || (isDate(value) && value.getFullYear() <= 1901);
+    },
 
-export function isEmptyTime(value: unknown): boolean {
-  return isEmpty(value);
-}
+    isEmptyTime(value: unknown): boolean {
+      return isEmpty(value);
+    },
 
-export function isEmptyByColumnType(value: unknown, type: ColumnType): boolean {
-  return type === ColumnTypes.date || type === ColumnTypes.datetime ? isEmptyDate(value) : isEmpty(value);
-}
+    isEmptyByColumnType(value: unknown, type: ColumnType): boolean {
+      return type === ColumnTypes.date || type === ColumnTypes.datetime ? isEmptyDate(value) : isEmpty(value);
+    },
 
-/** Whether two dates are the same day here. */
-export function areDatesEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
-  return isDate(a) && isDate(b) && !isEmptyDate(a) && !isEmptyDate(b) && a.toDateString() === b.toDateString();
-}
+    /** Whether two dates are the same day here. */
+    areDatesEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
+      return isDate(a) && isDate(b) && !isEmptyDate(a) && !isEmptyDate(b) && a.toDateString() === b.toDateString();
+    },
 
-/** Whether two dates are the same moment. */
-export function areEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
-  return isDate(a) && isDate(b) ? a.getTime() === b.getTime() : (a ?? null) === (b ?? null);
-}
+    /** Whether two dates are the same moment. */
+    areEqual(a: Date | null | undefined, b: Date | null | undefined): boolean {
+      return isDate(a) && isDate(b) ? a.getTime() === b.getTime() : (a ?? null) === (b ?? null);
+    },
 
-/**
- * Moves a date. Days and longer units keep the time that the clock shows, shorter ones count the time that passes; a month
- * that lacks the day ends on its last one.
- */
-export function add(date: Date, unit: DateUnit, amount: number): Date {
-  if (!amount) return new Date(date);
-  if (unit === "month" || unit === "year") return fromWallClock(shift(toWallClock(date), unit, amount));
-  const length = lengths[unit];
-  if (!length) return new Date(date);
-  if (length < day) return new Date(date.getTime() + amount * length);
-  return fromWallClock(new Date(toWallClock(date).getTime() + amount * length));
-}
+    /**
+     * Moves a date. Days and longer units keep the time that the clock shows, shorter ones count the time that passes; a month
+     * that lacks the day ends on its last one.
+     */
+    add(date: Date, unit: DateUnit, amount: number): Date {
+      if (!amount) return new Date(date);
+      if (unit === "month" || unit === "year") return fromWallClock(shift(toWallClock(date), unit, amount));
+      const length = lengths[unit];
+      if (!length) return new Date(date);
+      if (length < day) return new Date(date.getTime() + amount * length);
+      return fromWallClock(new Date(toWallClock(date).getTime() + amount * length));
+    },
+
+    /** The whole units from one date to another, as the clock shows them: a clock change between them doesn't count. */
+    diff(first: Date, second: Date, unit: DateUnit): number {
+      const [from, to] = [toWallClock(first), toWallClock(second)];
+      if (unit !== "month" && unit !== "year") return Math.floor((to.getTime() - from.getTime()) / lengths[unit]);
+      const years = to.getUTCFullYear() - from.getUTCFullYear();
+      const count = unit === "year" ? years : years * 12 + to.getUTCMonth() - from.getUTCMonth();
+      return shift(from, unit, count) > to ? count - 1 : count;
+    },
+  },
+);
 
 /** Moves a wall clock by months or years. */
 function shift(wall: Date, unit: "month" | "year", amount: number): Date {
@@ -60,16 +75,9 @@ function shift(wall: Date, unit: "month" | "year", amount: number): Date {
   return moved;
 }
 
-/** The whole units from one date to another, as the clock shows them: a clock change between them doesn't count. */
-export function diff(first: Date, second: Date, unit: DateUnit): number {
-  const [from, to] = [toWallClock(first), toWallClock(second)];
-  if (unit !== "month" && unit !== "year") return Math.floor((to.getTime() - from.getTime()) / lengths[unit]);
-  const years = to.getUTCFullYear() - from.getUTCFullYear();
-  const count = unit === "year" ? years : years * 12 + to.getUTCMonth() - from.getUTCMonth();
-  return shift(from, unit, count) > to ? count - 1 : count;
-}
-
-/** The number of days of a month, counted from 0; beyond 11 it is one of the next year. */
-export function daysInMonth(month: number, year: number): number {
-  return wallClock(year, month + 1, 0).getUTCDate();
-}
+export const { daysInMonth } = replaceable("Quovane.util", {
+  /** The number of days of a month, counted from 0; beyond 11 it is one of the next year. */
+  daysInMonth(month: number, year: number): number {
+    return wallClock(year, month + 1, 0).getUTCDate();
+  },
+});

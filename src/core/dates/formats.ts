@@ -2,23 +2,39 @@ import { decodeLocalizableString, getMonthNames } from "#core/texts/encodedList"
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { isDate } from "#toolkit/objects";
 import { setDateNames } from "#toolkit/text/dateNames";
 import { formatDate } from "#toolkit/text/dates";
 import { isEmptyByColumnType } from "./calendar";
 
-/** The user's own format, or else the culture's. */
-export function getDateFormat(): string {
-  return currentUserInfo.dateFormat || text("Sys.DateFormat");
-}
+export const { getDateFormat, getTimeFormat, getDateTimeFormat, formatByColumnType, initLocalizableStrings } =
+  replaceable("Quovane.util.Date", {
+    /** The user's own format, or else the culture's. */
+    getDateFormat(): string {
+      return currentUserInfo.dateFormat || text("Sys.DateFormat");
+    },
 
-export function getTimeFormat(): string {
-  return currentUserInfo.timeFormat || text("Sys.TimeFormat");
-}
+    getTimeFormat(): string {
+      return currentUserInfo.timeFormat || text("Sys.TimeFormat");
+    },
 
-export function getDateTimeFormat(): string {
-  return currentUserInfo.dateTimeFormat || text("Sys.DateTimeFormat");
-}
+    getDateTimeFormat(): string {
+      return currentUserInfo.dateTimeFormat || text("Sys.DateTimeFormat");
+    },
+
+    /** A column's date as the user reads it; nothing for an empty one and for columns of other types. */
+    formatByColumnType(date: unknown, type: ColumnType): string | null {
+      const format = formats.get(type);
+      return format && isDate(date) && !isEmptyByColumnType(date, type) ? formatDate(date, format()) : null;
+    },
+
+    /** Gives the date formats the names of days and months of the culture in place. */
+    initLocalizableStrings(): void {
+      const names = decodeLocalizableString("Sys.DateFormat.DateNames") as Record<"dayNames" | "monthNames", string[]>;
+      setDateNames({ days: names.dayNames, months: getMonthNames(), shortMonths: names.monthNames.slice(0, 12) });
+    },
+  });
 
 const formats = new Map<ColumnType, () => string>([
   [ColumnTypes.date, getDateFormat],
@@ -29,16 +45,4 @@ const formats = new Map<ColumnType, () => string>([
 /** Whether a column of this type holds a date, a time or both. */
 export function isMomentType(type: unknown): boolean {
   return formats.has(type as ColumnType);
-}
-
-/** A column's date as the user reads it; nothing for an empty one and for columns of other types. */
-export function formatByColumnType(date: unknown, type: ColumnType): string | null {
-  const format = formats.get(type);
-  return format && isDate(date) && !isEmptyByColumnType(date, type) ? formatDate(date, format()) : null;
-}
-
-/** Gives the date formats the names of days and months of the culture in place. */
-export function initLocalizableStrings(): void {
-  const names = decodeLocalizableString("Sys.DateFormat.DateNames") as Record<"dayNames" | "monthNames", string[]>;
-  setDateNames({ days: names.dayNames, months: getMonthNames(), shortMonths: names.monthNames.slice(0, 12) });
 }

@@ -1,4 +1,5 @@
-import { alternateNamesOf, classNameOf, enter, namespace } from "#toolkit/classes/registry";
+import { alternateNamesOf, classNameOf, enter } from "#toolkit/classes/registry";
+import { replaceable } from "#toolkit/classes/replaceable";
 import type { Exception } from "./exception";
 
 export interface ExceptionConfig {
@@ -47,20 +48,20 @@ export const exceptionConfigs: Readonly<Record<string, Partial<ExceptionConfig>>
 };
 enter(exceptionConfigs, ["Quovane.ExceptionConfigs", "Quovane.core.enums.ExceptionConfig"]);
 
-/** Whether the configuration of an exception, of a class or of a name holds this very value. */
-export function checkExceptionConfigProperty(
-  exception: Exception | (abstract new (...args: never[]) => unknown) | string,
-  name: keyof ExceptionConfig,
-  value: boolean,
-): boolean {
-  const key = keysOf(exception).find((key) => Object.hasOwn(exceptionConfigs, key));
-  return key !== undefined && exceptionConfigs[key]?.[name] === value;
-}
+export const { checkExceptionConfigProperty } = replaceable("Quovane.util", {
+  /** Whether the configuration of an exception, of a class or of a name holds this very value. */
+  checkExceptionConfigProperty(
+    exception: Exception | (abstract new (...args: never[]) => unknown) | string,
+    name: keyof ExceptionConfig,
+    value: boolean,
+  ): boolean {
+    const key = keysOf(exception).find((key) => Object.hasOwn(exceptionConfigs, key));
+    return key !== undefined && exceptionConfigs[key]?.[name] === value;
+  },
+});
 
 function keysOf(exception: object | string): readonly string[] {
   if (typeof exception === "string") return [exception];
   const name = classNameOf(exception);
   return typeof exception === "function" ? [name] : [name, ...alternateNamesOf(exception)];
 }
-
-namespace("Quovane.util").checkExceptionConfigProperty = checkExceptionConfigProperty;

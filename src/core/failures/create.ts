@@ -1,6 +1,7 @@
 import { DBSystemErrorMessageRegExpRule, valueNamed } from "#core/vocabulary/enums";
 import { convertFailures } from "#toolkit/answer";
 import { createByName, namespace, root } from "#toolkit/classes/registry";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { createExceptionByError, type Exception } from "./exception";
 import { stackTrace } from "./stackTrace";
 
@@ -21,11 +22,14 @@ function isScriptError(error: unknown): error is { message?: string; stack?: str
   return typeof (error as { stack?: unknown } | null)?.stack === "string";
 }
 
-/** Whether a message of the server tells of this kind of database error. */
-export function checkDbSystemError(error: string, message: string): boolean {
-  const rule = valueNamed(DBSystemErrorMessageRegExpRule, error);
-  return rule !== undefined && new RegExp(rule).test(message);
-}
+export const { checkDbSystemError } = replaceable("Quovane.util", {
+  /** Whether a message of the server tells of this kind of database error. */
+  checkDbSystemError(error: string, message: string): boolean {
+    const rule = valueNamed(DBSystemErrorMessageRegExpRule, error);
+    return rule !== undefined && new RegExp(rule).test(message);
+  },
+});
 
+// Modules call these directly: the call stack that an exception records begins with whoever makes it.
 Object.assign(root, { createException, createDefaultException, createExceptionByError });
-Object.assign(namespace("Quovane.util"), { createException, checkDbSystemError });
+Object.assign(namespace("Quovane.util"), { createException });

@@ -1,7 +1,7 @@
 import { viewport } from "#core/services/viewport";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { namespace } from "#toolkit/classes/registry";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { environment } from "#toolkit/environment";
 import { deviceInfo } from "./deviceInfo";
 import { platform } from "./platform";
@@ -32,49 +32,52 @@ export const device = singleton(Device, "Quovane.nativeApi.Device", { also: ["Qu
 
 export type Orientation = "portrait" | "landscape";
 
-/** Tablets with Android 5 measure their page wrongly while they turn: there the screen itself tells. */
-export function getOrientation(): Orientation {
-  const { screen } = globalThis as { screen?: { orientation?: { type?: string } } };
-  const type = screen?.orientation?.type;
-  if (system.name === "Android" && system.major === 5 && system.isTablet && type) {
-    const [, orientation] = /^(portrait|landscape)-(?:primary|secondary)$/.exec(type) ?? [];
-    if (orientation) return orientation as Orientation;
-  }
-  return viewport().getOrientation();
-}
+export const {
+  getOrientation,
+  isWebKitLoginAutomated,
+  isAndroidMaterialDesignVersion,
+  isIOSMaterialDesignVersion,
+  isAnimationBuggy,
+} = replaceable("Quovane.util", {
+  /** Tablets with Android 5 measure their page wrongly while they turn: there the screen itself tells. */
+  getOrientation(): Orientation {
+    const { screen } = globalThis as { screen?: { orientation?: { type?: string } } };
+    const type = screen?.orientation?.type;
+    if (system.name === "Android" && system.major === 5 && system.isTablet && type) {
+      const [, orientation] = /^(portrait|landscape)-(?:primary|secondary)$/.exec(type) ?? [];
+      if (orientation) return orientation as Orientation;
+    }
+    return viewport().getOrientation();
+  },
 
-/** A browser can sign in by itself with the anti-forgery value that the page's address gives it. */
-export function isWebKitLoginAutomated(): string | false | undefined {
-  if (!platform.isWebKit) return false;
-  return new URL(environment.address).searchParams.get("ORVCSRF") ?? undefined;
-}
+  /** A browser can sign in by itself with the anti-forgery value that the page's address gives it. */
+  isWebKitLoginAutomated(): string | false | undefined {
+    if (!platform.isWebKit) return false;
+    return new URL(environment.address).searchParams.get("ORVCSRF") ?? undefined;
+  },
 
-export function isAndroidMaterialDesignVersion(): boolean {
-  return system.name === "Android" && (system.major > 4 || (system.major === 4 && system.minor >= 4));
-}
+  isAndroidMaterialDesignVersion(): boolean {
+    return system.name === "Android" && (system.major > 4 || (system.major === 4 && system.minor >= 4));
+  },
 
-export function isIOSMaterialDesignVersion(): boolean {
-  return system.name === "iOS" && system.major >= 7;
-}
+  isIOSMaterialDesignVersion(): boolean {
+    return system.name === "iOS" && system.major >= 7;
+  },
 
-/** Some versions of Android stumble over animations. */
-export function isAnimationBuggy(): boolean {
-  if (system.name !== "Android") return false;
-  return system.version === "4.2.2" || (system.version === "4.3" && environment.userAgent.includes("HTC"));
-}
+  /** Some versions of Android stumble over animations. */
+  isAnimationBuggy(): boolean {
+    if (system.name !== "Android") return false;
+    return system.version === "4.2.2" || (system.version === "4.3" && environment.userAgent.includes("HTC"));
+  },
+});
 
-Object.assign(namespace("Quovane.util"), {
+replaceable("Quovane.util", {
   isWebKitPlatform: () => platform.isWebKit,
   isIOSPlatform: () => platform.isIOS,
   isAndroidPlatform: () => platform.isAndroid,
   isWindowsPlatform: () => false,
   isWindows10Platform: () => false,
   isDesktopWindowsPlatform: () => false,
-  isWebKitLoginAutomated,
-  getOrientation,
   isPortraitOrientation: () => getOrientation() === "portrait",
   isLandscapeOrientation: () => getOrientation() === "landscape",
-  isAndroidMaterialDesignVersion,
-  isIOSMaterialDesignVersion,
-  isAnimationBuggy,
 });

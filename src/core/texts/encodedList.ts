@@ -1,4 +1,4 @@
-import { namespace } from "#toolkit/classes/registry";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { Scanner } from "./scanner";
 import { findText } from "./texts";
 
@@ -34,13 +34,13 @@ function readList(scanner: Scanner): string[] {
   return list;
 }
 
-/** The list or record that the text under a key holds; a missing or malformed one is an error. */
-export function decodeLocalizableString(key: string): EncodedList {
-  return readEncodedList(findText(key) ?? "");
-}
+export const { decodeLocalizableString, getMonthNames } = replaceable("Quovane.util", {
+  /** The list or record that the text under a key holds; a missing or malformed one is an error. */
+  decodeLocalizableString(key: string): EncodedList {
+    return readEncodedList(findText(key) ?? "");
+  },
 
-export function getMonthNames(): string[] {
-  return decodeLocalizableString("Sys.DateFormat.MonthNames") as string[];
-}
-
-Object.assign(namespace("Quovane.util"), { decodeLocalizableString, getMonthNames });
+  getMonthNames(): string[] {
+    return decodeLocalizableString("Sys.DateFormat.MonthNames") as string[];
+  },
+});

@@ -1,31 +1,32 @@
 import { logger } from "#core/log/logger";
-import { enter, root } from "#toolkit/classes/registry";
+import { replaceable } from "#toolkit/classes/replaceable";
 
-/** Reads JSON. A malformed text is an error, or null when `safe` is true. */
-export function decode(json: string, safe = false): unknown {
-  try {
-    return JSON.parse(json);
-  } catch (error) {
-    if (safe === true) return null;
-    throw error;
-  }
-}
+export const { decode, encode } = replaceable("Quovane.util.JSON", {
+  /** Reads JSON. A malformed text is an error, or null when `safe` is true. */
+  decode(json: string, safe = false): unknown {
+    try {
+      return JSON.parse(json);
+    } catch (error) {
+      if (safe === true) return null;
+      throw error;
+    }
+  },
 
-/** Writes JSON. Data with a cycle is an error, or a warning and null when `safe` is true. */
-export function encode(
-  value: unknown,
-  replacer?: Parameters<typeof JSON.stringify>[1],
-  space?: string | number,
-  safe = false,
-): string | null {
-  try {
-    return JSON.stringify(value, replacer, space);
-  } catch (error) {
-    if (safe !== true) throw error;
-    logger.warn(`You're trying to encode an invalid JSON object. Error message: ${(error as Error).message}`);
-    return null;
-  }
-}
+  /** Writes JSON. Data with a cycle is an error, or a warning and null when `safe` is true. */
+  encode(
+    value: unknown,
+    replacer?: Parameters<typeof JSON.stringify>[1],
+    space?: string | number,
+    safe = false,
+  ): string | null {
+    try {
+      return JSON.stringify(value, replacer, space);
+    } catch (error) {
+      if (safe !== true) throw error;
+      logger.warn(`You're trying to encode an invalid JSON object. Error message: ${(error as Error).message}`);
+      return null;
+    }
+  },
+});
 
-enter({ decode, encode }, ["Quovane.util.JSON"]);
-Object.assign(root, { decode, encode });
+replaceable("Quovane", { decode, encode });

@@ -2,8 +2,7 @@ import { expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
 import { decode, encode } from "./json";
 import { getAttributeValue, stringUtils } from "./stringUtils";
-
-const { truncateSymbols, truncateEmptyLines, truncate } = stringUtils;
+import { truncate, truncateEmptyLines, truncateSymbols } from "./truncate";
 
 test("cutting to a length", () => {
   expect(truncateSymbols("Twelve chars", 10, "...")).toBe("Twelve...");

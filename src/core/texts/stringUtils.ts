@@ -1,12 +1,12 @@
 import { genGuid } from "#core/values/guid";
 import { enter, namespace } from "#toolkit/classes/registry";
-import { truncate, truncateEmptyLines, truncateLines, truncateSymbols } from "./truncate";
+import { replaceable } from "#toolkit/classes/replaceable";
 
 const isoDate =
   /^-?(?:[1-9]\d*)?\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])T(?:[01]\d|2[0-3])(?::[0-5]\d){2}(?:\.\d+)?Z?$/;
 
-/** The text functions that scripts call; those for values stand in displayValues. */
-export const stringUtils = {
+/** The functions for texts; others of their table stand in truncate and displayValues. */
+export const stringUtils = replaceable("Quovane.util.String", {
   replaceAll: (target: string, find: string, replace: string): string => target.split(find).join(replace),
   startsWith: (target: string, text: string): boolean => target.startsWith(text),
   endsWith: (target: string, text: string): boolean => target.endsWith(text),
@@ -28,22 +28,18 @@ export const stringUtils = {
     if (!html) return html;
     return new DOMParser().parseFromString(html, "text/html").body.textContent?.trim() ?? "";
   },
+});
+enter(namespace("Quovane.util.String"), ["Quovane.util.String", "Quovane.String"]);
 
-  truncateSymbols,
-  truncateEmptyLines,
-  truncate,
-  truncateLines,
-};
+export const { getAttributeValue } = replaceable("Quovane.util", {
+  uncapitalize: stringUtils.uncapitalize,
 
-enter(stringUtils, ["Quovane.util.String", "Quovane.String"]);
-namespace("Quovane.util").uncapitalize = stringUtils.uncapitalize;
-
-/** The value of an attribute at its first place in markup, or null. */
-export function getAttributeValue(html: string, name: string): string | null {
-  for (let at = html.indexOf(`${name}=`); at >= 0; at = html.indexOf(`${name}=`, at + 1)) {
-    const value = /^["']([^"']*)["']/.exec(html.slice(at + name.length + 1));
-    if (value) return value[1] ?? "";
-  }
-  return null;
-}
-namespace("Quovane.util").getAttributeValue = getAttributeValue;
+  /** The value of an attribute at its first place in markup, or null. */
+  getAttributeValue(html: string, name: string): string | null {
+    for (let at = html.indexOf(`${name}=`); at >= 0; at = html.indexOf(`${name}=`, at + 1)) {
+      const value = /^["']([^"']*)["']/.exec(html.slice(at + name.length + 1));
+      if (value) return value[1] ?? "";
+    }
+    return null;
+  },
+});

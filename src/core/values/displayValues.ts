@@ -1,7 +1,7 @@
 import { formatByColumnType, getDateFormat, getDateTimeFormat, getTimeFormat, isMomentType } from "#core/dates/formats";
-import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
 import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { isDate } from "#toolkit/objects";
 import { formatDate } from "#toolkit/text/dates";
 import { getFormattedValue } from "./numbers";
@@ -34,18 +34,18 @@ const displays = new Map<unknown, Display>([
   [DataValueType.Boolean, yesOrNo],
 ]);
 
-/** A value as the user reads it, by its type; types without a form of their own show it as it is. */
-export function getTypedValue(value: unknown, type?: number | null, options?: DisplayOptions | null): unknown {
-  if (type === undefined || type === null) return null;
-  const display = displays.get(type);
-  return display ? display(value, options ?? {}) : value;
-}
+export const { getTypedValue, getModelTypedValue } = replaceable("Quovane.util.String", {
+  /** A value as the user reads it, by its type; types without a form of their own show it as it is. */
+  getTypedValue(value: unknown, type?: number | null, options?: DisplayOptions | null): unknown {
+    if (type === undefined || type === null) return null;
+    const display = displays.get(type);
+    return display ? display(value, options ?? {}) : value;
+  },
 
-/** A column's value as the user reads it. */
-export function getModelTypedValue(type: ColumnType, value: unknown): unknown {
-  if (type === ColumnTypes.bool) return yesOrNo(value);
-  if (type === ColumnTypes.decimal) return getFormattedValue(value, { hideZeroDecimalPlaces: true });
-  return isMomentType(type) ? formatByColumnType(value, type) : value;
-}
-
-Object.assign(stringUtils, { getTypedValue, getModelTypedValue });
+  /** A column's value as the user reads it. */
+  getModelTypedValue(type: ColumnType, value: unknown): unknown {
+    if (type === ColumnTypes.bool) return yesOrNo(value);
+    if (type === ColumnTypes.decimal) return getFormattedValue(value, { hideZeroDecimalPlaces: true });
+    return isMomentType(type) ? formatByColumnType(value, type) : value;
+  },
+});

@@ -1,7 +1,7 @@
 import { modelUtils } from "#core/services/modelUtils";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
-import { root } from "#toolkit/classes/registry";
+import { replaceable } from "#toolkit/classes/replaceable";
 import { environment } from "#toolkit/environment";
 import { fromWallClock, toWallClock, wallClock } from "#toolkit/wallClock";
 import { GUID_EMPTY, genGuid } from "./guid";
@@ -68,10 +68,10 @@ const evaluations: Record<ValueMacro, (param: unknown) => unknown> = {
   [ValueMacros.CurrentUser]: () => recordOf("SysAdminUnit", currentUserInfo.userId, currentUserInfo.userId),
 };
 
-/** The value of a macro now: each time a new date or record. A value that is no macro gives none. */
-export function evaluateMacrosValue(macros: unknown, param?: unknown): unknown {
-  const isKnown = typeof macros === "number" && Object.hasOwn(evaluations, macros);
-  return isKnown ? evaluations[macros as ValueMacro](param) : undefined;
-}
-
-root.evaluateMacrosValue = evaluateMacrosValue;
+export const { evaluateMacrosValue } = replaceable("Quovane", {
+  /** The value of a macro now: each time a new date or record. A value that is no macro gives none. */
+  evaluateMacrosValue(macros: unknown, param?: unknown): unknown {
+    const isKnown = typeof macros === "number" && Object.hasOwn(evaluations, macros);
+    return isKnown ? evaluations[macros as ValueMacro](param) : undefined;
+  },
+});

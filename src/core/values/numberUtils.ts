@@ -1,30 +1,6 @@
 import { enter, namespace } from "#toolkit/classes/registry";
-import {
-  complementZeros,
-  discardZeros,
-  getFormattedValue,
-  getIntegerFormattedValue,
-  isNumericDataValueType,
-  numberToString,
-  parseByColumnType,
-  roundTo,
-  roundValue,
-  splitNumber,
-} from "./numbers";
+import { replaceable } from "#toolkit/classes/replaceable";
+import { roundTo } from "./numbers";
 
-/** What scripts call of the number functions. */
-const numberUtils = {
-  getFormattedValue,
-  getIntegerFormattedValue,
-  numberToString,
-  splitNumber,
-  discardZeros,
-  complementZeros,
-  roundValue,
-  roundTo,
-  isNumericDataValueType,
-  parseByColumnType,
-};
-
-enter(numberUtils, ["Quovane.util.Number", "Quovane.Number"]);
-namespace("Quovane.util").roundTo = roundTo;
+enter(namespace("Quovane.util.Number"), ["Quovane.util.Number", "Quovane.Number"]);
+replaceable("Quovane.util", { roundTo });

@@ -110,7 +110,7 @@ const names = {
   Quovane: "each encode decode getModelClass evaluateMacrosValue",
 };
 
-test("scripts find every operation by name", async () => {
+test("scripts find every operation by name, and the client itself calls what they put in its place", async () => {
   const device = testDevice();
   const context = await ScriptContext.start(device);
   for (const [name, operations] of Object.entries(names)) {
@@ -118,6 +118,8 @@ test("scripts find every operation by name", async () => {
       expect(context.run(`typeof ${name}.${operation}`), `${name}.${operation}`).toBe("function");
     }
   }
+  context.run("const { genGuid } = Quovane.util; Quovane.util.genGuid = () => 'mine ' + genGuid().length");
+  expect(context.run("Quovane.PerformanceCounter.start()")).toBe("mine 36");
   context.kill();
   device.remove();
 });

@@ -5,7 +5,8 @@ import { ColumnTypes, JoinType } from "#core/vocabulary/enums";
 import { modelCache } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { find, namespace, root } from "#toolkit/classes/registry";
+import { find } from "#toolkit/classes/registry";
+import { functionsOf, replaceable } from "#toolkit/classes/replaceable";
 import type { BaseModelClass } from "./baseModel";
 import type { ColumnConfig } from "./columns";
 
@@ -183,22 +184,20 @@ class ModelUtils extends Base {
 
 export const modelUtils = singleton(ModelUtils, "Quovane.util.Model", { also: ["Quovane.ModelUtils"] });
 
-/** Operations with short names of their own. */
-const shared = [
-  "isLookupSubColumn",
-  "getLookupPathColumns",
-  "getSubColumnPath",
-  "convertColumnsToLookupPath",
-  "isLookupColumn",
-  "isLookupModelColumn",
-  "isBinaryColumnConfig",
-  "isBinaryColumn",
-  "isBinaryColumnPath",
-  "getLookupPathConfig",
-] as const;
-const callShared =
-  (name: (typeof shared)[number] | "getClass") =>
-  (...args: unknown[]) =>
-    (modelUtils[name] as (...args: unknown[]) => unknown)(...args);
-for (const name of shared) namespace("Quovane.util")[name] = callShared(name);
-root.getModelClass = callShared("getClass");
+replaceable(
+  "Quovane.util",
+  functionsOf(
+    modelUtils,
+    "isLookupSubColumn",
+    "getLookupPathColumns",
+    "getSubColumnPath",
+    "convertColumnsToLookupPath",
+    "isLookupColumn",
+    "isLookupModelColumn",
+    "isBinaryColumnConfig",
+    "isBinaryColumn",
+    "isBinaryColumnPath",
+    "getLookupPathConfig",
+  ),
+);
+replaceable("Quovane", { getModelClass: functionsOf(modelUtils, "getClass").getClass });

@@ -12,7 +12,8 @@ import { queryFilterConverter, queryFilterFactory } from "#data/services/queryFi
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
-import { createByName, namespace } from "#toolkit/classes/registry";
+import { createByName } from "#toolkit/classes/registry";
+import { functionsOf, replaceable } from "#toolkit/classes/replaceable";
 import { isPlainObject } from "#toolkit/objects";
 import { DataLoading } from "./dataLoading";
 import { LocalCaching } from "./localCaching";
@@ -136,5 +137,4 @@ function joinFilters(items: Record<string, unknown>): unknown {
 
 export const dataUtils = singleton(DataUtils, "Quovane.util.Data", { also: ["Quovane.DataUtils", "Quovane.Data"] });
 
-namespace("Quovane.util").getProxyNameByOnlineMode = (...args: Parameters<ProxyChoice["getProxyName"]>) =>
-  dataUtils.getProxyName(...args);
+replaceable("Quovane.util", { getProxyNameByOnlineMode: functionsOf(dataUtils, "getProxyName").getProxyName });

@@ -1,6 +1,7 @@
 import { platform } from "#core/platform/platform";
 import { constants } from "#core/vocabulary/constants";
-import { enter, namespace } from "#toolkit/classes/registry";
+import { enter } from "#toolkit/classes/registry";
+import { functionsOf, replaceable } from "#toolkit/classes/replaceable";
 
 /** Names of files: taken from paths, cleaned for the device's file system, and kept short. */
 export const fileNames = {
@@ -34,8 +35,14 @@ export const fileNames = {
 };
 
 enter(fileNames, ["Quovane.util.File", "Quovane.FileUtils"]);
-Object.assign(namespace("Quovane.util"), {
-  getFileNameFromFilePath: (path: string) => fileNames.getNameFromPath(path),
-  normalizeFileName: (path: string) => fileNames.normalizeName(path),
-  limitFileName: (name: string, limit: number) => fileNames.trimName(name, limit),
+const { getNameFromPath, normalizeName, trimName } = functionsOf(
+  fileNames,
+  "getNameFromPath",
+  "normalizeName",
+  "trimName",
+);
+replaceable("Quovane.util", {
+  getFileNameFromFilePath: getNameFromPath,
+  normalizeFileName: normalizeName,
+  limitFileName: trimName,
 });

@@ -1,7 +1,8 @@
 import { system } from "#core/platform/system";
 import { text } from "#core/texts/texts";
 import type { AnyClass } from "#toolkit/classes/base";
-import { enter, find, isOrDerives, namespace } from "#toolkit/classes/registry";
+import { enter, find, isOrDerives } from "#toolkit/classes/registry";
+import { functionsOf, replaceable } from "#toolkit/classes/replaceable";
 import type { Component } from "../component";
 import type { Container } from "../container";
 import { blurOnTouchElsewhere } from "../focus";
@@ -63,5 +64,15 @@ export const controlUtils = {
 };
 
 enter(controlUtils, ["Quovane.util.Control", "Quovane.ControlUtils"]);
-const { showSearchNeededMessage: _, ...shared } = controlUtils;
-Object.assign(namespace("Quovane.util"), shared);
+replaceable(
+  "Quovane.util",
+  functionsOf(
+    controlUtils,
+    "getFieldId",
+    "getColumnSetId",
+    "getPanelFromField",
+    "alterDefaultBrowserBehaviour",
+    "isAutoCapitalizingSupported",
+    "getDOMTouchEventName",
+  ),
+);

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { override } from "./define";
+import { enter, namespace } from "./registry";
+import { functionsOf, replaceable } from "./replaceable";
+
+const Quovane = namespace("Quovane") as any;
+
+test("modules call what scripts put in the place of a function, whichever of its names they use", () => {
+  const { greet, shout } = replaceable("Quovane.testwords", {
+    greet: (name: string) => `hello ${name}`,
+    shout: (name: string) => `${greet(name)}!`,
+  });
+  const doors = {
+    state: "open",
+    tell() {
+      return `is ${this.state}`;
+    },
+  };
+  const { tell } = replaceable("Quovane.testutil", { sayHello: greet, ...functionsOf(doors, "tell") });
+  expect([shout("you"), Quovane.testutil.sayHello("you"), tell()]).toEqual(["hello you!", "hello you", "is open"]);
+
+  const { sayHello, tell: earlier } = Quovane.testutil;
+  Quovane.testutil.sayHello = (name: string) => `${sayHello(name)} there`;
+  Quovane.testutil.tell = () => `it ${earlier()}`;
+  expect([shout("you"), doors.tell()]).toEqual(["hello you there!", "it is open"]);
+
+  enter(Quovane.testwords, ["Quovane.testwords"]);
+  override("Quovane.testwords", {
+    greet(name: string) {
+      return this.callBase(name).toUpperCase();
+    },
+  });
+  expect([shout("you"), Quovane.testutil.sayHello("you")]).toEqual(["HELLO YOU THERE!", "HELLO YOU THERE"]);
+});

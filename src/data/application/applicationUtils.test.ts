@@ -6,7 +6,7 @@ import { platform } from "#core/platform/platform";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
 import { ApplicationMode } from "#core/vocabulary/enums";
-import type { BaseModel } from "#data/models/baseModel";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { builtInModels, systemModels } from "#data/models/systemModels";
 import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";
@@ -68,7 +68,7 @@ test("what the settings and the manifest say of the application", () => {
   expect(applicationUtils.isCollectingUsageStatisticsEnabled()).toBe(true);
   expect(applicationUtils.getRequiredModels()).toEqual(["Activity", "Contact", "Account", "SysImage", "SysAdminUnit"]);
   const { Contact, Account } = builtInModels;
-  const isSynchronized = (model: typeof Contact, column: string) =>
+  const isSynchronized = (model: BaseModelClass, column: string) =>
     applicationUtils.getIsColumnSynchronized(model, column);
   expect([
     isSynchronized(Contact, "Any"),

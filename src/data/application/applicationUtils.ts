@@ -144,7 +144,7 @@ class ApplicationUtils extends ApplicationQuestions {
     answer(config, async () => {
       const [present] = await dataUtils.load({
         proxy: Proxies.SQLite,
-        modelName: SysMobileSettings.getName(),
+        modelName: "SysMobileSettings",
         columns: ["Code", "Value"],
         filters: Filter.create({ property: "Code", value: code }),
         isCancelable: false,
@@ -153,8 +153,8 @@ class ApplicationUtils extends ApplicationQuestions {
       const type = SysSettingsValue.ColumnConfigs.get(valueColumnName)?.columnType;
       const isSame = present && type !== undefined && value !== undefined;
       if (isSame && systemSettings.convertValueByType(present.get("Value"), type) === value) return [];
-      const record = present ?? (SysMobileSettings.create({ Id: id, Code: code }) as BaseModel);
-      record.set("Value", value === null || value === undefined ? value : String(value));
+      const record = present ?? SysMobileSettings.create({ Id: id, Code: code });
+      record.set("Value", value === null || value === undefined ? null : String(value));
       await promised((answers) => record.save({ ...answers, queryConfig: settingsQuery(), isCancelable: false }));
       return [];
     });

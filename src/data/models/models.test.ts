@@ -156,11 +156,22 @@ test("the system's tables stand in their order, with their own keys", () => {
   SysMobileSyncErrorLog.ColumnConfigs.eachKey((name) => columns.push(name));
   expect(columns.slice(0, 3)).toEqual(["Id", "SysMobileLog", "Title"]);
   expect(SysMobileSyncErrorLog.getColumnNames().slice(0, 2)).toEqual(["Id", "CreatedBy"]);
-  const row = SysMobileLog.create({ ColumnNames: ["Name", "Owner"] }) as any;
+  const row = SysMobileLog.create({ ColumnNames: ["Name", "Owner"] });
   expect([row.get("ColumnNames"), row.getLogColumnNames()]).toEqual(["Name,Owner", ["Name", "Owner"]]);
   row.set("ColumnNames", "");
   expect(row.getLogColumnNames()).toEqual([]);
   expect(builtInModels.SysDemoSite.getColumnNames()).toEqual(["Id", "Url", "UserName", "Password"]);
+});
+
+test("the compiler knows the columns of the system's models", () => {
+  const row = systemModels.SysMobileApplicationSettings.create({ Login: "ann", ApplicationRevision: 7 });
+  const login: string | null | undefined = row.get("Login");
+  const revision: number | null | undefined = row.get("ApplicationRevision");
+  expect([login, revision]).toEqual(["ann", 7]);
+  // @ts-expect-error There is no such column.
+  expect(row.get("Logni")).toBeUndefined();
+  // @ts-expect-error It holds a text.
+  row.set("Login", 5);
 });
 
 test.each([

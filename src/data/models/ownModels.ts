@@ -7,14 +7,19 @@ const { string, number, guid, bool, decimal, datetime, binary } = ColumnTypes;
 /** Columns in the order of the table: each with its type or, for a lookup, the name of the model to which it refers. */
 type Columns = Record<string, ColumnType | string>;
 
-const stamps: Columns = { CreatedBy: "Contact", CreatedOn: datetime, ModifiedBy: "Contact", ModifiedOn: datetime };
-const system: Columns = { Id: guid, ...stamps };
+const stamps = {
+  CreatedBy: "Contact",
+  CreatedOn: datetime,
+  ModifiedBy: "Contact",
+  ModifiedOn: datetime,
+} satisfies Columns;
+const system = { Id: guid, ...stamps } satisfies Columns;
 
 type Entry = Omit<ModelDescription, "name" | "columns"> & { columns: Columns };
 
 const isSystem = true;
 
-const logColumns: Columns = {
+const logColumns = {
   ...system,
   ModelName: string,
   RecordId: guid,
@@ -23,7 +28,7 @@ const logColumns: Columns = {
   ColumnNames: string,
   ActionDateTime: datetime,
   IsSplit: bool,
-};
+} satisfies Columns;
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(",") : value);
 
 /** The local system tables, in the order in which they are made. */

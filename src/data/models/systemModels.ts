@@ -4,10 +4,11 @@ import { Store } from "#toolkit/records/store";
 import type { BaseModelClass } from "./baseModel";
 import { defineModel } from "./modelFactory";
 import { describe, otherModels, systemTables } from "./ownModels";
+import type { ModelNamed } from "./typedRecords";
 
 function defineAll<Name extends string>(table: Readonly<Record<Name, Parameters<typeof describe>[1]>>) {
   const classes = Object.keys(table).map((name) => [name, defineModel(describe(name, table[name as Name]))]);
-  return Object.fromEntries(classes) as Record<Name, BaseModelClass>;
+  return Object.fromEntries(classes) as { [N in Name]: ModelNamed<N> };
 }
 
 /** The classes of the local system tables, by name and in their order. */

@@ -3,6 +3,7 @@ import { logger } from "#core/log/logger";
 import type { ProxyType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import type { RecordNamed } from "#data/models/typedRecords";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
 import { type OrderColumn, QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
@@ -88,8 +89,9 @@ export class DataLoading extends Base {
     });
   }
 
-  load(config: DataRequest): Promise<BaseModel[]> {
-    return promised((answers) => this.loadRecords({ ...config, ...answers, scope: undefined }));
+  load<Name extends string>(config: DataRequest & { modelName: Name }): Promise<RecordNamed<Name>[]> {
+    const records = promised<BaseModel[]>((answers) => this.loadRecords({ ...config, ...answers, scope: undefined }));
+    return records as Promise<RecordNamed<Name>[]>;
   }
 
   loadRecordById({ recordId, callback, scope, ...config }: RecordRequest): void {

@@ -5,9 +5,9 @@ import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
-import type { BaseModel } from "#data/models/baseModel";
 import type { WriteConfig } from "#data/models/savedRecord";
 import { systemModels } from "#data/models/systemModels";
+import type { RecordNamed } from "#data/models/typedRecords";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -19,9 +19,10 @@ import { UpdateBuilder } from "../sql/updateBuilder";
 import { SysLogManager } from "../usage/sysLogManager";
 import { secretNames, secretStore } from "./secrets";
 
+export type SettingsRow = RecordNamed<"SysMobileApplicationSettings">;
 type Values = Record<string, unknown>;
 
-export interface SaveSettingsConfig extends Answers<[BaseModel]> {
+export interface SaveSettingsConfig extends Answers<[SettingsRow]> {
   /** Values by column; the first letter of a name may have either case. */
   data: Values;
 }
@@ -47,7 +48,7 @@ class MobileSettingsManager extends Base {
    * Answers the row with its passwords, or nothing when there is none. The first load of a script context that succeeds
    * reads the stored settings at start-up: passwords that then have no row belong to nobody any more.
    */
-  load(config: Answers<[BaseModel | null]>): void {
+  load(config: Answers<[SettingsRow | null]>): void {
     answer(config, async () => {
       const record = await this.loadRow();
       const isStart = !this.isStartOver;
@@ -57,16 +58,16 @@ class MobileSettingsManager extends Base {
     });
   }
 
-  private async loadRow(): Promise<BaseModel | null> {
+  private async loadRow(): Promise<SettingsRow | null> {
     const queryConfig = this.getQueryConfig();
     queryConfig.columns = this.model.getColumnNames();
     queryConfig.removeColumns("CreatedBy", "ModifiedBy");
-    const record = await promised<BaseModel | undefined>(({ success, failure, cancelled }) =>
+    const record = await promised<SettingsRow | undefined>(({ success, failure, cancelled }) =>
       this.model.load(this.sysSettingsRecordId, {
         queryConfig,
         isCancelable: false,
         disableLog: true,
-        success: (found) => success(found as BaseModel | undefined),
+        success,
         failure: (_none, operation) => failure(operation.getError()),
         cancelled,
       }),
@@ -79,11 +80,11 @@ class MobileSettingsManager extends Base {
   }
 
   /** Earlier versions kept the passwords in the row. One whose key can't be written stays there until it can. */
-  private async moveSecrets(record: BaseModel): Promise<void> {
+  private async moveSecrets(record: SettingsRow): Promise<void> {
     const moved: SecretName[] = [];
     for (const name of secretNames) {
       const value = record.get(name);
-      if (!value || !(await secretStore.takeOver(name, String(value)))) continue;
+      if (!value || !(await secretStore.takeOver(name, value))) continue;
       record.set(name, null);
       moved.push(name);
     }
@@ -97,8 +98,8 @@ class MobileSettingsManager extends Base {
     );
   }
 
-  private createRecord(values: Values = {}): BaseModel {
-    const record = this.model.create({ ...values, Id: this.sysSettingsRecordId }) as BaseModel;
+  private createRecord(values: Values = {}): SettingsRow {
+    const record = this.model.create({ ...values, Id: this.sysSettingsRecordId });
     record.commit();
     return record;
   }
@@ -111,7 +112,7 @@ class MobileSettingsManager extends Base {
     const { scope } = config;
     const values = this.readColumns(config.data);
     const { columns, end } = currentUserInfo.beginSave(values);
-    const success = (record: BaseModel) => {
+    const success = (record: SettingsRow) => {
       end(true);
       run(config.success, scope, [record]);
     };
@@ -125,7 +126,7 @@ class MobileSettingsManager extends Base {
     answer({ ...config, success, failure }, async () => [await save]);
   }
 
-  private async saveData(data: Values, values: Values, changed: readonly string[]): Promise<BaseModel> {
+  private async saveData(data: Values, values: Values, changed: readonly string[]): Promise<SettingsRow> {
     await this.loadRow();
     const columns = [...changed];
     for (const [key, value] of Object.entries(data)) {
@@ -155,7 +156,7 @@ class MobileSettingsManager extends Base {
   }
 
   /** Makes the row where it is missing, and changes the columns: in one transaction, since another page may make it, too. */
-  private buildSqls(record: BaseModel, columns: readonly string[]): string[] {
+  private buildSqls(record: SettingsRow, columns: readonly string[]): string[] {
     const { model } = this;
     const insert = this.getQueryConfig();
     insert.columns = model.getColumnNames();

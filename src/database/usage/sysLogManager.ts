@@ -5,7 +5,6 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemInfo } from "#core/user/systemInfo";
 import { genGuid } from "#core/values/guid";
 import { applicationUtils } from "#data/application/applicationUtils";
-import type { BaseModel } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, run } from "#toolkit/answer";
@@ -65,7 +64,7 @@ export class SysLogManager extends Base {
       Message: Array.isArray(message) ? joinTexts(message) : message,
       Component: component || (scope ? classNameOf(scope as object) : ""),
       Duration: duration || 0,
-    }) as BaseModel;
+    });
     const queryConfig = QueryConfig.create({ modelName: model.getName(), columns });
     const done = () => run(callback, scope, []);
     dbExecutor.executeSql({

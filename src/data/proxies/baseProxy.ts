@@ -64,7 +64,7 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
     for (const store of assocStores) store.clearRemovedRecords(erased);
   }
 
-  /** After a failure nothing counts as written. */
+  /** Ends a write that failed or was cancelled: nothing of it counts as saved. */
   protected forgetRecords(): void {
     this.endWrites(false);
     this.startOver();

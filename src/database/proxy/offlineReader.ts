@@ -230,7 +230,10 @@ export class OfflineReader extends BaseProxy {
         this.actionCallback(operation, resultSet);
       },
       failure: (exception) => this.fail(operation, exception),
-      cancelled: () => operation.setCancelled(),
+      cancelled: () => {
+        this.forgetRecords();
+        operation.setCancelled();
+      },
     });
   }
 

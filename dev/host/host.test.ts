@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import fs, { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
+import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Controls } from "./controls";
 import type { Device, Page } from "./device";
 import type { ToPage } from "./protocol";
@@ -77,6 +78,24 @@ test("files run as scripts only from the application's structure, and nothing ou
   const file = "/phone/files/persistent/Pellium700/Downloads/a.html";
   expect((await send(file, { origin: "http://elsewhere.example" }, "PUT"))[0]).toBe(403);
   expect((await send(file, { host: "elsewhere.example:80" }))[0]).toBe(403);
+});
+
+test("a file that finds no room to grow keeps what it had, and nothing of the addition", async () => {
+  const file = join(device.files, "log.txt");
+  writeFileSync(file, "kept");
+  const address = "/phone/files/persistent/log.txt?append";
+  const { appendFileSync } = fs;
+  const full = vi.spyOn(fs, "appendFileSync").mockImplementation((path, data) => {
+    appendFileSync(path, (data as Buffer).subarray(0, 1));
+    throw Object.assign(new Error("No space"), { code: "ENOSPC" });
+  });
+  syncBuiltinESMExports();
+  expect(await send(address, {}, "PUT")).toEqual([403, "application/json", ""]);
+  full.mockRestore();
+  syncBuiltinESMExports();
+  expect(readFileSync(file, "utf8")).toBe("kept");
+  await send(address, {}, "PUT");
+  expect(readFileSync(file, "utf8")).toBe("keptnew");
 });
 
 test("passwords outlive a page, and neither the log nor the disk has them", async () => {

@@ -1,11 +1,13 @@
+import { appendFileSync, statSync, truncateSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname } from "node:path";
+import { buffer } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
 import type { Device } from "../device";
 import { findFile } from "./addresses";
 import { asFileError, type Place } from "./paths";
 import { streamInto } from "./replace";
-import { readFrom, writeTo } from "./streams";
+import { readFrom } from "./streams";
 
 const images: Record<string, string> = {
   ".png": "image/png",
@@ -57,6 +59,17 @@ export async function serveFile(device: Device, path: string, request: IncomingM
 }
 
 async function receive(device: Device, { file }: Place, content: IncomingMessage, isAppended = false): Promise<void> {
-  if (isAppended) await pipeline(content, writeTo(file, "a"));
+  if (isAppended) append(file, await buffer(content));
   else await streamInto(device, content, file);
+}
+
+/** A file grows by all that is added or, where there is no room for it, by nothing. */
+function append(file: string, addition: Buffer): void {
+  const { size } = statSync(file);
+  try {
+    appendFileSync(file, addition);
+  } catch (error) {
+    truncateSync(file, size);
+    throw error;
+  }
 }

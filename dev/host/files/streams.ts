@@ -6,5 +6,5 @@ const highWaterMark = 1024 * 1024;
 /** Reads a file, up to the byte `end` when it is given. */
 export const readFrom = (file: string, end?: number) => createReadStream(file, { highWaterMark, end });
 
-/** Writes a file anew, or behind what it has with the flag "a". */
-export const writeTo = (file: string, flags: "w" | "a" = "w") => createWriteStream(file, { highWaterMark, flags });
+/** Writes a file anew. */
+export const writeTo = (file: string) => createWriteStream(file, { highWaterMark });

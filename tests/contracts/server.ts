@@ -14,6 +14,7 @@ interface Upload {
 export async function contractServer() {
   const uploads: Upload[] = [];
   const business = await startServer();
+  const seen = { held: 0 };
   let release = () => {};
   const released = new Promise<void>((resolve) => {
     release = resolve;
@@ -41,6 +42,7 @@ export async function contractServer() {
       response.writeHead(200, { "content-length": 1000 });
       response.write("only a part", () => setTimeout(() => response.destroy(), 20));
     } else if (url === "/held") {
+      seen.held++;
       response.writeHead(200, { "content-length": 1000 }).flushHeaders();
       released.then(() => response.destroy());
     } else if (url === "/release") response.end(release());
@@ -50,6 +52,10 @@ export async function contractServer() {
   return {
     address,
     uploads,
+    /** How many downloads of a file that doesn't come have begun. */
+    get held() {
+      return seen.held;
+    },
     close() {
       server.close();
       void business.close();

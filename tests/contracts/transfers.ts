@@ -48,6 +48,21 @@ export function transferContract(at: Place): void {
     });
   });
 
+  test("a page that ends during a download leaves nothing under the file's name", async () => {
+    const name = "Pellium700/Downloads/left.txt";
+    await at.client.run(
+      async ([url, name]) => {
+        (globalThis as Script).Quovane.FileTransfer.download({ url, name });
+      },
+      [`${at.server.address}/held`, name],
+    );
+    await expect.poll(() => at.server.held).toBe(1);
+    await at.client.reload();
+    await at.prepare();
+    const exists = (name: string) => (globalThis as Script).Quovane.File.exists({ name });
+    expect(await at.client.run(exists, name)).toBe(false);
+  });
+
   test("a failed download leaves what another one brought meanwhile", async () => {
     const text = await at.client.run(async (address) => {
       const { Quovane, call, outcome } = globalThis as Script;

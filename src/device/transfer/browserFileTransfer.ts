@@ -8,7 +8,7 @@ import { answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { DownloadConfig, FileTransferManager, UploadConfig } from "./fileTransfer";
-import { fillFile } from "./incomingFile";
+import { bringFile } from "./incomingFile";
 
 /** A browser moves files as requests of the page. */
 class WebKitFileTransferManager extends Base implements FileTransferManager {
@@ -17,10 +17,7 @@ class WebKitFileTransferManager extends Base implements FileTransferManager {
     answer(config, async () => {
       const { responseBytes } = await request({ url, headers, responseType: AjaxResponseTypes.ArrayBuffer });
       if (!responseBytes?.byteLength) return [null];
-      return fillFile(config.name, async (file) => {
-        await file.write({ text: responseBytes, shouldTruncate: true });
-        return [file.fullPath];
-      });
+      return [await bringFile(config.name, async (file) => file.write({ text: responseBytes }))];
     });
   }
 

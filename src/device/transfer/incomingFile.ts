@@ -1,21 +1,34 @@
+import { genGuid } from "#core/values/guid";
 import { File } from "#device/files/file";
 import { fileNames } from "#device/files/fileNames";
+import { FileSystemTypes } from "#device/files/vocabulary";
+import { promised } from "#toolkit/answer";
 
 /**
- * Fills a file with what comes from elsewhere. When that fails, a copy that was there before stays, also one that another
- * transfer brought meanwhile; a file that is still empty goes again.
+ * Brings a file from elsewhere to a path. It is filled among the temporary files and moved when it is complete: whatever
+ * ends this, the end of the page too, no part of it is found under the path, and an earlier copy stays. Answers the full
+ * path, or null when the file is empty: then there is none.
  */
-export async function fillFile<T>(path: string, fill: (file: File) => Promise<T>): Promise<T> {
-  const file = (await File.create({ name: fileNames.normalizeName(path) })) as File;
+export async function bringFile(path: string, fill: (file: File) => Promise<unknown>): Promise<string | null> {
+  const name = fileNames.normalizeName(path);
+  const start = name.lastIndexOf("/") + 1;
+  const orFail = <T>(work: () => Promise<T>) => File.orFail(name, "Sys.Exception.FileCreate", work);
+  const folder = await orFail(() => File.lookUp("getDirectory", { name: name.slice(0, start) }));
+  const part = (await File.create({ name: genGuid(), fileSystemType: FileSystemTypes.Temporary })) as File;
+  const { fileSystemEntry } = part;
   try {
-    return await fill(file);
+    await fill(part);
+    const { size } = await orFail(() => fileSystemEntry.getMetadata());
+    if (size > 0) {
+      const entry = await orFail(() => fileSystemEntry.moveTo(folder, name.slice(start)));
+      await File.around(entry).makeNonSyncable();
+      return entry.fullPath;
+    }
+    if (await File.exists({ name })) await promised<void>((answers) => File.remove({ name, ...answers }));
   } catch (error) {
-    await removeEmpty(file).catch(() => undefined);
+    await fileSystemEntry.remove().catch(() => undefined);
     throw error;
   }
-}
-
-async function removeEmpty({ fileSystemEntry }: File): Promise<void> {
-  const { size } = await fileSystemEntry.getMetadata();
-  if (size === 0) await fileSystemEntry.remove();
+  await fileSystemEntry.remove();
+  return null;
 }

@@ -14,7 +14,7 @@ import { answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { DownloadConfig, FileTransferManager, UploadConfig } from "./fileTransfer";
-import { fillFile } from "./incomingFile";
+import { bringFile } from "./incomingFile";
 
 /** What the device's transfer client fails with. */
 interface TransferError {
@@ -32,19 +32,13 @@ class HybridFileTransferManager extends Base implements FileTransferManager {
     };
     const options = { headers: this.setDefaultHeaders(config), onProgress };
     answer(config, async () => [
-      await fillFile(config.name, async (file) => {
-        try {
-          await promised<void>(({ success, failure }) =>
-            plugin("QVFileTransfer").download?.(url, file.toURL(), success, failure, options),
-          );
-          const { size } = await file.fileSystemEntry.getMetadata();
-          if (size > 0) return file.fullPath;
-          await file.fileSystemEntry.remove();
-          return null;
-        } catch (error) {
-          throw this.getFileTransferException(error as TransferError);
-        }
-      }),
+      await bringFile(config.name, (file) =>
+        promised<void>(({ success, failure }) =>
+          plugin("QVFileTransfer").download?.(url, file.toURL(), success, failure, options),
+        ).catch((error) => {
+          throw this.getFileTransferException(error);
+        }),
+      ),
     ]);
   }
 

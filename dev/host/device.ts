@@ -1,6 +1,6 @@
-import { mkdirSync, rmSync } from "node:fs";
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { incoming } from "./files/replace";
+import { removeRemains } from "./files/replace";
 import type { ToHost, ToPage } from "./protocol";
 import { services } from "./services";
 import { type Action, repeats } from "./services/service";
@@ -46,16 +46,17 @@ export class Device {
     readonly folder: string,
   ) {
     this.files = join(folder, "persistent");
-    rmSync(incoming(this), { recursive: true, force: true });
-    this.makeFolders();
   }
 
+  /** A device keeps nothing until a page connects to it. */
   makeFolders(): void {
     for (const name of ["persistent", "temporary"]) mkdirSync(join(this.folder, name), { recursive: true });
   }
 
   /** Connects a script context; `send` takes what the host has to tell it. */
   connect(name: string, send: (message: ToPage) => void): Page {
+    this.makeFolders();
+    removeRemains(this);
     const page = new Page(this, name, send);
     this.pages.add(page);
     return page;
@@ -150,10 +151,16 @@ export class Page {
 
   async call({ id, service, action, args = [] }: ToHost): Promise<void> {
     if (this.isClosed) return;
-    this.repeated.set(`${service}.${action}`, id);
-    const call = { page: this.name, service, action, args };
-    const answer = await this.device.perform(call, () => actionOf(service, action)(this, ...args));
-    if (answer) this.send({ id, ...answer });
+    try {
+      if (!Array.isArray(args)) throw new Error(`The arguments of ${service}.${action} are no list`);
+      this.repeated.set(`${service}.${action}`, id);
+      const call = { page: this.name, service, action, args };
+      const answer = await this.device.perform(call, () => actionOf(service, action)(this, ...args));
+      if (answer) this.send({ id, ...answer });
+    } catch (error) {
+      // Such as an answer that is too large to be sent: no other call is to suffer from it.
+      this.send({ id, failure: (error as Error).message });
+    }
   }
 
   /** Answers a repeated call once more. */
@@ -194,12 +201,13 @@ function summary(value: unknown, allowance: number): unknown {
   return weigh(value, allowance) < 0 ? "A large value" : value;
 }
 
-/** What is left of an allowance after a value's texts and members; below 0 as soon as it is used up. */
-function weigh(value: unknown, left: number): number {
+/** What is left of an allowance after a value's texts and members; below 0 as soon as it is used up, or very deep. */
+function weigh(value: unknown, left: number, depth = 0): number {
   if (typeof value === "string") return left - value.length;
   if (typeof value !== "object" || value === null) return left - 1;
+  if (depth > 100) return -1;
   for (const key in value) {
-    left = weigh((value as Record<string, unknown>)[key], left - 1);
+    left = weigh((value as Record<string, unknown>)[key], left - 1, depth + 1);
     if (left < 0) break;
   }
   return left;

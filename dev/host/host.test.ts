@@ -1,9 +1,11 @@
+import { once } from "node:events";
 import fs, { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { request } from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
 import { Controls } from "./controls";
 import type { Device, Page } from "./device";
 import type { ToPage } from "./protocol";
@@ -20,6 +22,7 @@ beforeEach(async () => {
   host = new Host({ client: folder, page: folder, devices: join(folder, "devices") });
   address = new URL(await host.listen());
   device = host.device("phone");
+  device.makeFolders();
   told.length = 0;
 });
 afterEach(async () => {
@@ -75,9 +78,66 @@ test("files run as scripts only from the application's structure, and nothing ou
   for (const [path, expected] of cases) {
     expect.soft(await send(`/phone/files/persistent/${path}`), path).toEqual(expected);
   }
-  const file = "/phone/files/persistent/Pellium700/Downloads/a.html";
-  expect((await send(file, { origin: "http://elsewhere.example" }, "PUT"))[0]).toBe(403);
-  expect((await send(file, { host: "elsewhere.example:80" }))[0]).toBe(403);
+});
+
+test("only the client's pages, people and programs of this machine are answered, and reading makes no device", async () => {
+  writeFileSync(join(device.files, "a.txt"), "content");
+  const cases: [headers: Record<string, string>, status: number][] = [
+    [{}, 200],
+    [{ "sec-fetch-site": "none" }, 200],
+    [{ "sec-fetch-site": "same-origin", origin: address.origin }, 200],
+    [{ "sec-fetch-site": "same-site" }, 403],
+    [{ "sec-fetch-site": "cross-site" }, 403],
+    [{ origin: "http://elsewhere.example" }, 403],
+    [{ host: "elsewhere.example:80" }, 403],
+  ];
+  for (const [headers, status] of cases) {
+    const [answered] = await send("/phone/files/persistent/a.txt", headers);
+    expect.soft(answered, JSON.stringify(headers)).toBe(status);
+  }
+  for (const path of ["files/persistent/a.txt", "server/", "MobileMainPage.html"]) await send(`/stranger/${path}`);
+  expect(readdirSync(join(folder, "devices"))).toEqual(["phone"]);
+});
+
+test("a file in the place of a device's folder is named to who opens the device", async () => {
+  const file = join(folder, "devices", "blocked");
+  writeFileSync(file, "");
+  const answer = await fetch(new URL("/blocked/MobileMainPage.html", address));
+  expect([answer.status, await answer.text()]).toEqual([500, expect.stringContaining(`${file} is a file`)]);
+});
+
+test("a call that can't be read, done or answered harms no other", async () => {
+  const socket = new WebSocket(new URL("/phone/host?page=MobileMainPage", address));
+  const answers: { id: number }[] = [];
+  socket.on("message", (data) => answers.push(JSON.parse(data.toString())));
+  await once(socket, "open");
+  new Controls(device).answer("QVAppStore", "checkForUpdate", { value: 1n });
+  const call = (id: number, service: string, action: string, args: string) =>
+    `{"id":${id},"service":"${service}","action":"${action}","args":${args}}`;
+  for (const message of [
+    call(1, "QVKeyStore", "write", '["Password","key"]'),
+    "{",
+    "null",
+    call(2, "QVKeyStore", "write", "5"),
+    call(3, "QVKeyStore", "write", `["Deep",${"[".repeat(9000)}${"]".repeat(9000)}]`),
+    call(4, "QVAppStore", "checkForUpdate", "[]"),
+    call(5, "QVKeyStore", "read", '["Password"]'),
+  ])
+    socket.send(message);
+  const failure = expect.any(String);
+  await expect
+    .poll(() => answers.toSorted((a, b) => a.id - b.id))
+    .toEqual([{ id: 1 }, { id: 2, failure }, { id: 3 }, { id: 4, failure }, { id: 5, value: "key" }]);
+  socket.close();
+});
+
+test("a host leaves the files that another one is still writing for the same device", async () => {
+  const incoming = join(device.folder, "incoming");
+  mkdirSync(incoming);
+  // No process has the highest number that systems give.
+  for (const process of [String(globalThis.process.pid), "4194305"]) writeFileSync(join(incoming, `${process}-a`), "");
+  connect();
+  expect(readdirSync(incoming)).toEqual([`${process.pid}-a`]);
 });
 
 test("a file that finds no room to grow keeps what it had, and nothing of the addition", async () => {

@@ -3,7 +3,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { extname, join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream";
-import { WebSocketServer } from "ws";
+import { type RawData, WebSocketServer } from "ws";
+import { isLocal } from "../server/servers";
 import { Device } from "./device";
 import type { ToHost } from "./protocol";
 import { serverOf } from "./requests";
@@ -38,13 +39,16 @@ export class Host {
   constructor(private readonly options: HostOptions) {
     this.server.on("upgrade", (request, socket, head) => {
       const [name, file] = this.split(request.url);
-      if (!this.isOwn(request) || !name || file !== "host") return socket.destroy();
+      if (!isLocal(request.headers) || !name || file !== "host" || this.findObstacle(name)) return socket.destroy();
       this.sockets.handleUpgrade(request, socket, head, (connection) => {
         const page = this.device(name).connect(
           new URLSearchParams(request.url?.split("?")[1]).get("page") ?? "",
           (message) => connection.send(JSON.stringify(message)),
         );
-        connection.on("message", (data) => page.call(JSON.parse(data.toString()) as ToHost));
+        connection.on("message", (data) => {
+          const call = readCall(data);
+          if (call) void page.call(call);
+        });
         connection.on("close", () => page.close());
         connection.on("error", () => page.close());
       });
@@ -78,11 +82,11 @@ export class Host {
     for (const device of this.devices.values()) for (const page of device.pages) page.send({ reload: true });
   }
 
-  /** Only this machine's own pages may ask: a foreign name or origin is refused. */
-  private isOwn(request: IncomingMessage): boolean {
-    const host = request.headers.host ?? "";
-    const origin = request.headers.origin;
-    return /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(host) && (!origin || origin === `http://${host}`);
+  /** Why a device can't keep anything: a file lies where its folder belongs. */
+  private findObstacle(name: string): string | undefined {
+    const places = [this.options.devices, join(this.options.devices, name)];
+    const file = places.find((place) => statSync(place, { throwIfNoEntry: false })?.isFile());
+    return file && `${file} is a file, but devices keep their files in a folder of that name: move it away.`;
   }
 
   /** Parts an address into the device's name and the rest of the path. */
@@ -94,8 +98,10 @@ export class Host {
 
   private serve(request: IncomingMessage, response: ServerResponse): void {
     const [name, path] = this.split(request.url);
-    if (!this.isOwn(request)) return end(response, 403);
+    if (!isLocal(request.headers)) return end(response, 403, foreign);
     if (!name) return redirect(response, "/phone/LoginPage.html");
+    const obstacle = this.findObstacle(name);
+    if (obstacle) return end(response, 500, obstacle);
     const serve = serverOf(path);
     if (serve) return void serve(this.device(name), path, request, response).catch(() => response.destroy());
     const folder = path === "host.js" || path === "host.js.map" ? this.options.page : this.options.client;
@@ -103,8 +109,21 @@ export class Host {
   }
 }
 
-function end(response: ServerResponse, status: number): void {
-  response.writeHead(status).end();
+/** A link from another site asks as that site does: who follows it has to ask for the page. */
+const foreign = "This address can't be opened from another site. To open it yourself, press Enter in the address bar.";
+
+/** A call as a page sends it; none where there is nobody to answer. */
+function readCall(data: RawData): ToHost | undefined {
+  try {
+    const call = JSON.parse(data.toString()) as ToHost | null;
+    return typeof call?.id === "number" ? call : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function end(response: ServerResponse, status: number, reason = ""): void {
+  response.writeHead(status, { "content-type": "text/plain; charset=utf-8" }).end(reason);
 }
 
 function redirect(response: ServerResponse, address: string): void {
@@ -124,6 +143,8 @@ function sendFile(response: ServerResponse, folder: string, path: string): void 
     "content-type": types[extname(file)] ?? "application/octet-stream",
     "cache-control": "no-cache",
     "x-content-type-options": "nosniff",
+    // A page of the client shows itself and its own pages in frames; no other site does.
+    "content-security-policy": "frame-ancestors 'self'",
   });
   if (extname(file) === ".html") {
     // As the phone's shell does, the host puts its own script before the client's.

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
-import { createServer } from "node:http";
+import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -54,7 +54,12 @@ export async function startServer(options: Partial<ServerOptions> = {}): Promise
   };
 }
 
-/** Only this machine's own pages may ask: a foreign name or origin is refused. */
-export function isLocal({ host = "", origin }: { host?: string; origin?: string }): boolean {
-  return /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(host) && (!origin || origin === `http://${host}`);
+/**
+ * Only this server's own pages may ask, programs of this machine, and people who type the address or open it from a
+ * program. A request of another site has its origin or, such as one for an image or a frame, tells where it comes from.
+ */
+export function isLocal(headers: IncomingHttpHeaders): boolean {
+  const { host = "", origin, "sec-fetch-site": site = "none" } = headers;
+  const isOwnPage = (!origin || origin === `http://${host}`) && (site === "none" || site === "same-origin");
+  return isOwnPage && /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(host);
 }

@@ -1,6 +1,8 @@
+import { createServer } from "node:http";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Script } from "../contracts/client";
+import { listen } from "../listen";
 import { Phone } from "./phone";
 
 const phone = new Phone();
@@ -34,4 +36,23 @@ test("a file that another application would open comes as a download", async () 
     QVFileIntent.open("files/persistent/plan #1, 50%.txt");
   });
   expect((await download).suggestedFilename()).toBe("plan #1, 50%.txt");
+});
+
+test("the client's pages can frame one another, and no other site can frame them", async () => {
+  const frame = (address: string) =>
+    page.evaluate((address) => {
+      const frame = document.createElement("iframe");
+      frame.src = address;
+      document.body.replaceChildren(frame);
+    }, address);
+  const framed = page.frameLocator("iframe");
+  await page.goto(phone.address("gallery.html#empty"));
+  await frame(phone.address("SyncServicePage.html"));
+  await framed.getByText("The app has started.").waitFor();
+
+  const site = createServer((_, response) => response.setHeader("content-type", "text/html").end("Elsewhere"));
+  await page.goto(await listen(site));
+  await frame(phone.address("SyncServicePage.html"));
+  await framed.getByText("can't be opened from another site").waitFor();
+  site.close();
 });

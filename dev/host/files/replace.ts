@@ -1,14 +1,23 @@
 import { randomUUID } from "node:crypto";
-import { lstatSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { isRunning } from "../../../scripts/running.js";
 import type { Device } from "../device";
 import { releaseDatabase } from "../services/database";
 import { writeTo } from "./streams";
 
-/** Where files lie until they are complete; what a host that was stopped left there goes with the next start. */
-export const incoming = (device: { readonly folder: string }) => join(device.folder, "incoming");
+/** Where files lie until they are complete. Each has the number of its host's process in its name. */
+const incoming = (device: Device) => join(device.folder, "incoming");
+
+/** Removes what hosts have left that run no more; another one may use the same devices. */
+export function removeRemains(device: Device): void {
+  const folder = incoming(device);
+  for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+    if (!isRunning(name.split("-")[0])) rmSync(join(folder, name), { recursive: true, force: true });
+  }
+}
 
 /** Moves a file or folder to a place, over what lies there. */
 export function takePlace(device: Device, source: string, file: string): void {
@@ -40,5 +49,5 @@ export const streamInto = (device: Device, content: Readable, file: string) =>
 
 function newPart(device: Device): string {
   mkdirSync(incoming(device), { recursive: true });
-  return join(incoming(device), randomUUID());
+  return join(incoming(device), `${process.pid}-${randomUUID()}`);
 }

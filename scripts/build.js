@@ -6,10 +6,11 @@ import { resources } from "./resources.js";
 
 /**
  * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program. While
- * watching, it answers after the first builds and then tells which part was built again.
- * @param {{ out?: string, watch?: boolean, onBuilt?: (part: string) => void }} [options]
+ * watching, it answers after the first builds and then tells which part was built again. What an earlier build has left
+ * goes, unless somebody still uses it.
+ * @param {{ out?: string, isUsed?: boolean, watch?: boolean, onBuilt?: (part: string) => void }} [options]
  */
-export async function build({ out = join(root, "build"), watch = false, onBuilt } = {}) {
+export async function build({ out = join(root, "build"), isUsed = false, watch = false, onBuilt } = {}) {
   const vite = await import("vite");
   const pages = join(root, "entry");
   const names = [...readdirSync(pages).filter((name) => name.endsWith(".html")), "gallery.html"];
@@ -39,7 +40,7 @@ export async function build({ out = join(root, "build"), watch = false, onBuilt 
       logLevel: "warn",
       ...config,
       build: {
-        emptyOutDir: true,
+        emptyOutDir: !isUsed,
         sourcemap: true,
         reportCompressedSize: false,
         watch: watch ? {} : null,

@@ -1,7 +1,8 @@
 import { execFileSync, spawnSync } from "node:child_process";
-import { accessSync, constants, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { accessSync, constants, existsSync, readFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { takeTurn } from "./running.js";
 
 /** The project's folder. */
 export const root = fileURLToPath(new URL("..", import.meta.url));
@@ -41,28 +42,6 @@ function isInstalled() {
     return Object.entries(wanted).every(
       ([path, { version, optional }]) => path === "" || optional || present[path]?.version === version,
     );
-  } catch {
-    return false;
-  }
-}
-
-/** Lets one command at a time do something; a lock whose process has ended counts no more. @param {string} lock */
-function takeTurn(lock) {
-  for (;;) {
-    try {
-      writeFileSync(lock, String(process.pid), { flag: "wx" });
-      return () => rmSync(lock, { force: true });
-    } catch {
-      if (!isRunning(lock)) rmSync(lock, { force: true });
-      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
-    }
-  }
-}
-
-/** @param {string} lock */
-function isRunning(lock) {
-  try {
-    return process.kill(Number(readFileSync(lock, "utf8")), 0);
   } catch {
     return false;
   }

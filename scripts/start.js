@@ -1,9 +1,12 @@
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { join } from "node:path";
-import { installPackages, root } from "./install.js";
+import { installPackages, stop as refuse, root } from "./install.js";
+import { shareFolder, takeTurn } from "./running.js";
 
+if (process.env.PORT) await checkPort(process.env.PORT);
 installPackages();
 const watch = process.argv.includes("--watch");
 const { build } = await import("./build.js");
@@ -13,20 +16,48 @@ let host;
 let port = process.env.PORT;
 /** Devices and their servers keep here what people have changed. */
 const devices = join(root, ".devices");
-if (process.argv.includes("--fresh")) rmSync(devices, { recursive: true, force: true });
+if (statSync(devices, { throwIfNoEntry: false })?.isFile()) {
+  refuse(`${devices} is a file, but devices keep their files in a folder of that name: move it away.`);
+}
+/** Others that were started from this folder and still run: what they use stays. */
+const others = shareFolder(devices);
+if (process.argv.includes("--fresh")) forgetDevices();
 const password = process.env.PASSWORD || keptPassword();
 let hasRun = false;
 let isStopping = false;
 
-await build({ watch, onBuilt });
+const endTurn = takeTurn(join(devices, ".building"));
+await build({ isUsed: others.length > 0, watch, onBuilt }).finally(endTurn);
 startHost();
+
+/** Stops unless a port can be used. @param {string} port */
+async function checkPort(port) {
+  /** @type {Record<string, string>} */
+  const refusals = { EADDRINUSE: "is in use", EACCES: "is kept for the system", ERR_SOCKET_BAD_PORT: "is no port" };
+  const server = createServer();
+  try {
+    await new Promise((resolve, reject) =>
+      server.on("error", reject).listen(Number(port), "127.0.0.1", () => server.close(resolve)),
+    );
+  } catch (error) {
+    const { code = "", message } = /** @type {NodeJS.ErrnoException} */ (error);
+    refuse(`Port ${port} ${refusals[code] ?? message}: choose another with PORT, or leave PORT out.`);
+  }
+}
+
+function forgetDevices() {
+  if (others.length > 0)
+    refuse(`The devices are in use by process ${others.join(" and ")}: end it before they are forgotten.`);
+  for (const name of readdirSync(devices)) {
+    if (!name.startsWith(".used-by-")) rmSync(join(devices, name), { recursive: true, force: true });
+  }
+}
 
 /** The password with which people signed in last time, so that their phones still can. */
 function keptPassword() {
   const file = join(devices, ".password");
   if (existsSync(file)) return readFileSync(file, "utf8");
   const made = randomBytes(6).toString("base64url");
-  mkdirSync(devices, { recursive: true });
   writeFileSync(file, made, { mode: 0o600 });
   return made;
 }

@@ -2,19 +2,12 @@ import { resolve } from "node:path";
 import { password } from "../server/servers";
 import { Host } from "./server";
 
-const port = Number(process.env.PORT ?? 0);
 const host = new Host({
   client: resolve("build/client"),
   page: resolve("build/page"),
   devices: resolve(".devices"),
-  port,
+  port: Number(process.env.PORT ?? 0),
 });
-
-const refusals: Record<string, string> = {
-  EADDRINUSE: "is in use",
-  EACCES: "is kept for the system",
-  ERR_SOCKET_BAD_PORT: "is no port",
-};
 
 try {
   const address = await host.listen();
@@ -25,8 +18,7 @@ try {
   console.log(`The client's controls are shown at ${address}/phone/gallery.html`);
   console.log("What you change is there the next time; npm start -- --fresh begins anew.");
 } catch (error) {
-  const reason = refusals[(error as NodeJS.ErrnoException).code ?? ""];
-  console.error(reason ? `Port ${process.env.PORT} ${reason}: choose another with PORT, or leave PORT out.` : error);
+  console.error((error as Error).message);
   process.exit(1);
 }
 

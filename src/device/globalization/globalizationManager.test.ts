@@ -2,7 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { texts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { promised } from "#toolkit/answer";
-import { replaceEnvironment } from "#toolkit/environment";
+import { environment, replaceEnvironment } from "#toolkit/environment";
 import { GlobalizationManager, HybridGlobalizationManager, WebKitGlobalizationManager } from "./globalizationManager";
 
 let restore = () => {};
@@ -30,6 +30,7 @@ const fileWith = (yes: string) =>
 function serve(files: Record<string, string>): void {
   restore = replaceEnvironment({
     locale: "de-AT",
+    pageLanguage: "en",
     address: "http://localhost/p/LoginPage.html?a",
     fetch: async (address) => {
       const file = files[address.replace("http://localhost/p/resources/", "")];
@@ -38,9 +39,9 @@ function serve(files: Record<string, string>): void {
   });
 }
 
-test("the user's texts replace the device's; a file that is missing or damaged changes nothing", async () => {
+test("the user's texts replace the device's and name the page's language; a missing or damaged file changes nothing", async () => {
   serve({ "de-DE.js": fileWith("Ja"), "fr-FR.js": fileWith("Oui"), "ru-RU.js": "alert(1)" });
-  const yes = () => texts["Sys.MessageBox.Confirmation.Yes"];
+  const yes = () => [texts["Sys.MessageBox.Confirmation.Yes"], environment.pageLanguage];
   await promised<void>((answers) => WebKitGlobalizationManager.initialize(answers));
   const seen = [yes()];
   for (const culture of ["fr-FR", "ru-RU", "cs-CZ", ""]) {
@@ -48,7 +49,8 @@ test("the user's texts replace the device's; a file that is missing or damaged c
     await promised<void>((answers) => WebKitGlobalizationManager.loadUserCultureResources(answers));
     seen.push(yes());
   }
-  expect(seen).toEqual(["Ja", "Oui", "Oui", "Oui", "Oui"]);
+  const french = ["Oui", "fr-FR"];
+  expect(seen).toEqual([["Ja", "de-DE"], french, french, french, french]);
   expect(GlobalizationManager.LocalizableResources?.["Sys.MessageBox.Confirmation.Yes"]).toBe("Oui");
 });
 

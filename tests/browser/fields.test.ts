@@ -70,6 +70,14 @@ describe("a text field", () => {
     expect([await message.count(), await run("field.element.hasCls('x-invalid')")]).toEqual([0, false]);
   });
 
+  test("that is required says so at its label where it has no placeholder", async () => {
+    await show("Quovane.field.Text", { label: "Name", required: true });
+    const mark = () => run("getComputedStyle(field.labelElement, '::after').content");
+    expect(await mark()).toContain('"*"');
+    await run("field.setPlaceHolder('As in the passport')");
+    expect(await mark()).toBe("none");
+  });
+
   test("has its clear icon while it has the focus and a text, or always when the icon is static", async () => {
     const clear = page.locator("#field .x-clear-icon");
     const input = await show("Quovane.field.Text", { value: "text" });

@@ -39,7 +39,13 @@ export const group: Group = {
           TextField.create({ id: "readonly", label: "Created by", value: "Supervisor", readOnly: true }),
           TextField.create({ id: "disabled", label: "Number", value: "C-10482", disabled: true }),
           TextField.create({ id: "empty", label: "Second phone" }),
-          TextField.create({ id: "long", label: "Name as it stands in the register of companies", value: long }),
+          TextField.create({ id: "required", label: "Country", required: true }),
+          TextField.create({
+            id: "long",
+            label: "Name as it stands in the register of companies",
+            value: long,
+            required: true,
+          }),
           TextField.create({ id: "hebrew", label: "Name", value: "יהושע רוזנבאום" }),
         );
       },

@@ -11,6 +11,7 @@ import type { Component } from "../component";
 import { domEventName, type Gesture } from "../gestures";
 import { controlUtils } from "../helpers/controlUtils";
 import { keyboard } from "../keyboard";
+import { setAttribute } from "../nodes";
 import { Field, type LabelAlign } from "./field";
 import { FieldInput } from "./fieldInput";
 
@@ -27,7 +28,7 @@ export class TextField extends options(Field, {
   component: { type: "text" },
   labelAlign: "top" as LabelAlign,
   placeHolder: null as string | null,
-  /** Follows the placeholder of a required field. */
+  /** Follows the placeholder of a required field, or else its label. */
   requiredSymbol: "*",
   clearIcon: true,
   /** Whether the clear icon shows whenever there is a value, not only while the field has the focus. */
@@ -141,8 +142,10 @@ export class TextField extends options(Field, {
 
   updatePlaceHolder(): void {
     const { placeHolder } = this;
-    const isMarked = this.required && this.requiredSymbol && typeof placeHolder === "string";
-    this.input?.setConfig({ placeHolder: isMarked ? `${placeHolder} ${this.requiredSymbol}` : placeHolder });
+    const mark = (this.required && this.requiredSymbol) || null;
+    const isText = typeof placeHolder === "string";
+    this.input?.setConfig({ placeHolder: mark && isText ? `${placeHolder} ${mark}` : placeHolder });
+    setAttribute(this.labelElement, "data-mark", isText ? null : mark);
     this.describeInput();
   }
 

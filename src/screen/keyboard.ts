@@ -12,6 +12,8 @@ class Keyboard extends Base {
   /** The input that has the focus: inputs set it on focus and clear it on blur. */
   ActiveElement: Element | null = null;
   isOpen = false;
+  /** Of the page, as far as the open keyboard covers it. */
+  private height = 0;
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
@@ -33,11 +35,15 @@ class Keyboard extends Base {
       windowEvents.addEventListener("native.keyboardshow", (event) =>
         this.onKeyboardShow((event as Event & { keyboardHeight: number }).keyboardHeight),
       );
-      windowEvents.addEventListener("native.keyboardhide", () => this.setOffset(0));
+      windowEvents.addEventListener("native.keyboardhide", () => {
+        this.height = 0;
+        this.setOffset(0);
+      });
     });
   }
 
   onKeyboardShow(keyboardHeight: number): void {
+    this.height = keyboardHeight;
     if (!this.ActiveElement) return;
     const { bottom } = this.ActiveElement.getBoundingClientRect();
     // A keyboard tells again when it grows: by then the page has moved.
@@ -49,6 +55,11 @@ class Keyboard extends Base {
   /** Moves the page; negative values move it up. */
   setOffset(offset: number): void {
     document.body.style.top = `${offset}px`;
+  }
+
+  /** Another input has got the focus: a keyboard that is open already doesn't tell again. */
+  follow(): void {
+    if (this.height > 0) this.onKeyboardShow(this.height);
   }
 
   /** Early builds of Windows 10 open the keyboard only when they are asked to. */

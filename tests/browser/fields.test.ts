@@ -140,6 +140,62 @@ describe("a text field", () => {
   });
 });
 
+describe("the Enter key", () => {
+  const focused = () => run("[document.activeElement.name, document.activeElement.enterKeyHint]");
+
+  /** Makes fields in one sheet, each with a name; what they raise for Enter is in `keys`. */
+  async function showForm(...fields: readonly (readonly [xclass: string, config?: object])[]) {
+    await page.evaluate((fields) => {
+      const { Quovane } = globalThis as Script;
+      const keys: string[] = [];
+      const items = fields.map(([xclass, config], index) => {
+        const field = Quovane.create(xclass, {
+          label: `Field ${index}`,
+          component: { name: String(index) },
+          ...config,
+        });
+        for (const name of ["keyup", "action"]) {
+          field.on(name, (_: Script, { keyCode }: Script) => keyCode === 13 && keys.push(`${name} ${index}`));
+        }
+        return field;
+      });
+      document.body.replaceChildren(new Quovane.Container({ items }).element.dom);
+      Object.assign(globalThis, { keys });
+    }, fields);
+    await page.getByLabel("Field 0").tap();
+  }
+
+  test("leads to the next field that can be typed in, and ends the last one; each hears its own key alone", async () => {
+    await showForm(
+      ["Quovane.controls.IntegerField"],
+      ["Quovane.field.Text", { readOnly: true }],
+      ["Quovane.field.Text", { useMask: true }],
+      ["Quovane.field.Search"],
+      ["Quovane.field.Password"],
+    );
+    expect(await focused()).toEqual(["0", "next"]);
+    await page.keyboard.press("Enter");
+    expect([await focused(), await run("keys")]).toEqual([
+      ["4", "done"],
+      ["action 0", "keyup 0"],
+    ]);
+    await page.keyboard.press("Enter");
+    expect(await run("document.activeElement === document.body")).toBe(true);
+  });
+
+  test.each([
+    ["Quovane.field.Search", {}, "search", null],
+    ["Quovane.field.Password", { enterKey: "go" }, "go", null],
+    ["Quovane.TextArea", {}, "", "a\n"],
+  ])("of %s %o has work of its own: %j", async (xclass, config, hint, text) => {
+    await showForm([xclass, config], ["Quovane.field.Text"]);
+    expect(await focused()).toEqual(["0", hint]);
+    await page.keyboard.type("a\n");
+    expect(await run("document.activeElement.value ?? null")).toBe(text);
+    expect(await run("keys")).toEqual(text ? ["keyup 0"] : ["action 0", "keyup 0"]);
+  });
+});
+
 describe("a number field", () => {
   test.each([
     ["Quovane.controls.IntegerField", { value: 5 }, "12.7", 12, "12"],

@@ -12,6 +12,7 @@ import { domEventName, type Gesture } from "../gestures";
 import { controlUtils } from "../helpers/controlUtils";
 import { keyboard } from "../keyboard";
 import { setAttribute } from "../nodes";
+import { type EnterKey, labelEnterKey, nextInput } from "./enterKey";
 import { Field, type LabelAlign } from "./field";
 import { FieldInput } from "./fieldInput";
 
@@ -38,8 +39,14 @@ export class TextField extends options(Field, {
   autoCapitalize: true,
   /** Covers the input, so that a tap doesn't open the keyboard but runs `onMaskTap`. */
   useMask: false,
+  /**
+   * What the keyboard's Enter key is for. It leads to the next field and ends the last one, unless it searches or goes on
+   * to what the fields were filled in for: who hears "action" or "keyup" does that.
+   */
+  enterKey: null as EnterKey | null,
 }) {
   private isCapitalNext = false;
+  private isEnterDown = false;
   private readonly release = new Delay(() => this.removeCls(this.pressingCls));
   private readonly caretDelay = new Delay(() => {
     const input = this.inputElement as HTMLInputElement | null;
@@ -79,12 +86,17 @@ export class TextField extends options(Field, {
   override updateComponent(component: Component | null, old?: Component | null): void {
     super.updateComponent(component, old);
     if (!old) return;
+    this.updateEnterKey(this.enterKey);
     this.updatePlaceHolder();
     this.showValue();
   }
 
   updateUseMask(useMask: boolean): void {
     this.input?.setConfig({ useMask });
+  }
+
+  updateEnterKey(enterKey: EnterKey | null): void {
+    this.input?.setConfig({ enterKey });
   }
 
   // Value
@@ -199,6 +211,7 @@ export class TextField extends options(Field, {
 
   onKeyDown(event: KeyboardEvent): void {
     if (event.keyCode !== KeyCodes.Enter || this.inputElement instanceof HTMLTextAreaElement) return;
+    this.isEnterDown = true;
     this.takeOver();
     this.fire("action", this, event);
   }
@@ -209,6 +222,17 @@ export class TextField extends options(Field, {
     if (this.isDestroyed) return;
     this.showClearIcon(true);
     if (platform.isIOS && event.inputType === "insertText") this.caretDelay.start(300);
+    if (this.isEnterDown && event.keyCode === KeyCodes.Enter) this.onEnter();
+  }
+
+  /** Only now that the key is up, or the next field would hear of it, too. Whoever heard of it may have moved the focus. */
+  private onEnter(): void {
+    const { inputElement } = this;
+    if (!inputElement || document.activeElement !== inputElement) return;
+    const next = this.enterKey ? null : nextInput(inputElement);
+    if (!next) return void this.blur();
+    labelEnterKey(next);
+    next.focus();
   }
 
   onInput(event: InputEvent): void {
@@ -247,6 +271,8 @@ export class TextField extends options(Field, {
   onFocus(event: FocusEvent): void {
     keyboard.ActiveElement = this.inputElement;
     keyboard.showIfNeeded();
+    keyboard.follow();
+    if (this.inputElement) labelEnterKey(this.inputElement);
     this.addCls("x-field-focused");
     this.fire("focus", this, event);
     if (this.isDestroyed) return;
@@ -265,6 +291,7 @@ export class TextField extends options(Field, {
     keyboard.ActiveElement = null;
     keyboard.hideIfNeeded();
     this.stopHearingKeyboard();
+    this.isEnterDown = false;
     this.removeCls("x-field-focused");
     this.takeOver(true);
     this.fire("blur", this, event);
@@ -287,6 +314,7 @@ export class TextField extends options(Field, {
   private onPress(): void {
     this.release.cancel();
     this.addCls(this.pressingCls);
+    if (this.inputElement) labelEnterKey(this.inputElement);
     if (platform.isIOS && system.major < 13) this.focus();
   }
 }

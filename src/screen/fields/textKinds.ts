@@ -18,10 +18,11 @@ export class EmailField extends options(TextField, {
   autoCapitalize: false,
 }) {}
 
-/** The keyboard's action key searches: "action" says so. */
+/** The keyboard's Enter key searches: "action" says so. */
 @published("Quovane.field.Search", { type: "searchfield" })
 export class SearchInputField extends options(TextField, {
-  component: { type: "search", enterKey: "search" },
+  component: { type: "search" },
+  enterKey: "search" as const,
   cls: "x-field-search",
 }) {}
 

@@ -193,6 +193,7 @@ describe("gestures", () => {
     await page.evaluate(() => history.pushState(null, "", `?second${location.hash}`));
     for (const y of [700, 400, 100]) await drag(page, [20, y], [80, y], [140, y], [200, y], [260, y], [320, y]);
     expect(await page.evaluate("location.search")).toBe("?second");
+    await page.goBack();
   });
 
   test("keys press a button, and a disabled one stays silent", async () => {
@@ -211,6 +212,28 @@ describe("gestures", () => {
     }
     expect(await page.evaluate("steps")).toEqual(["on", "on"]);
   });
+});
+
+test("a pressed button shows its own colour, not the grey of a plain one", async () => {
+  const looks = ["x-plain", "x-button-primary", "x-button-secondary"];
+  await page.evaluate((looks) => {
+    const { Quovane, viewport } = globalThis as Script;
+    const items = looks.map((cls) => ({ xtype: "button", text: "Save", cls }));
+    viewport.add(new Quovane.Container({ id: "looks", top: 0, left: 0, zIndex: 5, items }));
+  }, looks);
+  const colours = new Set();
+  for (const look of looks) {
+    const button = page.locator(`#looks .${look}`);
+    await button.hover();
+    await page.mouse.down();
+    const colour = await button.evaluate(async (element) => {
+      await Promise.all(element.getAnimations().map(({ finished }) => finished));
+      return getComputedStyle(element).backgroundColor;
+    });
+    colours.add(colour);
+    await page.mouse.up();
+  }
+  expect(colours.size).toBe(3);
 });
 
 test("a scroller tells each change of position once, and keeps a coordinate that is no number", async () => {
@@ -313,11 +336,15 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
     show(190);
     show(191);
     show(230);
-    Quovane.nativeApi.Keyboard.ActiveElement = null;
+    const next = new Quovane.field.Text({ left: 0, top: 600 });
+    viewport.add(next);
+    next.focus();
+    log(document.body.clientHeight - 230 - next.inputElement.getBoundingClientRect().bottom);
+    next.blur();
     dispatchEvent(new Event("native.keyboardhide"));
     log(document.body.style.top);
   });
-  expect(steps).toEqual(["", "", "-1px", "-40px", "0px"]);
+  expect(steps).toEqual(["", "", "-1px", "-40px", 10, "0px"]);
 });
 
 test("the viewport tells when the device is turned, and closes the keyboard before", async () => {

@@ -114,6 +114,20 @@ describe("pickers", () => {
     expect(await steps()).toEqual(isClosed ? ["hide"] : []);
   });
 
+  test("it goes with the finger and back to its place, unless it is let go below", async () => {
+    const top = await open();
+    await page.evaluate(() => {
+      const picker = document.querySelector(".x-picker")!;
+      const { steps } = Object.assign(globalThis as Script, { edge: () => picker.getBoundingClientRect().top });
+      document.addEventListener("qv-touchend", () => steps.push((globalThis as Script).edge()), true);
+    });
+    await drag(page, [180, top + 20], [180, top + 160], [180, top + 25]);
+    expect(await steps()).toEqual([top + 5]);
+    await expect.poll(() => page.evaluate("edge()")).toBe(top);
+    await drag(page, [180, top + 20], [180, top + 60], [180, top + 160]);
+    await expect.poll(steps).toEqual([top + 5, top + 140, "hide"]);
+  });
+
   test("the event comes before the hide, a tap beside it closes it, and the focus returns", async () => {
     await button("Picker").focus();
     await open();
@@ -232,6 +246,17 @@ describe("message box", () => {
       return seen;
     });
     expect(seen).toEqual([["Information", "Sure?", "Yes", "No"], true, true]);
+  });
+
+  test("a message and its veil go together", async () => {
+    const seen = await page.evaluate(() => {
+      const box = (globalThis as Script).Quovane.MessageBox.showMessage("Saved");
+      const veil = document.querySelector(".x-veil:not([hidden])")!;
+      const colours = [getComputedStyle(veil).backgroundColor];
+      box.hide();
+      return [...colours, getComputedStyle(veil).backgroundColor];
+    });
+    expect(seen).toEqual(["rgba(16, 24, 40, 0.48)", "rgba(0, 0, 0, 0)"]);
   });
 
   test("a double tap on a message's button presses nothing beneath it", async () => {

@@ -1,12 +1,11 @@
 import { TimeoutException } from "#core/failures/exceptions";
 import { AsyncOperation } from "#core/operations/asyncOperation";
 import { Cancellable } from "#core/operations/cancellable";
-import { system } from "#core/platform/system";
+import { platform } from "#core/platform/platform";
 import { ResponseStatusCodes, WebRequestTimeouts } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
-import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
 import { Delay } from "#toolkit/timers";
@@ -64,27 +63,48 @@ const callersOwn = new WeakMap<Callback, Callback | null | undefined>();
 
 /** One request in the queue. Its caller hears once of it: an answer, a failure, or that there will be neither. */
 @published("Quovane.RequestItem")
-export class RequestItem extends options(mix(Evented, Cancellable), {
-  requestConfig: option<RequestConfig>({ requestFn: () => {}, requestFnConfig: {} }),
-  id: "",
-  groupId: null as string | null | undefined,
-}) {
+export class RequestItem extends mix(Evented, Cancellable) {
+  declare requestConfig: RequestConfig;
+  declare id: string;
+  declare groupId: string | null | undefined;
   /** How many of its sends failed so far. */
   numberOfRetries = 0;
   private readonly callers: Callbacks = {};
   private operation: ReturnType<Cancellable["startCancellableOperation"]>;
   private readonly silence = new Delay(() => {
-    const { failure } = this.requestConfig.requestFnConfig;
-    failure?.(TimeoutException.create(), ResponseStatusCodes.Unauthorized);
+    this.overdue++;
+    this.fail(TimeoutException.create(), ResponseStatusCodes.Unauthorized);
   });
+  /** Answers that weren't waited for any longer. Those that come after all mustn't count for the send that followed. */
+  private overdue = 0;
+  private fail: Callback = () => {};
+
+  override construct(config: { requestConfig: RequestConfig; id: string; groupId?: string | null }): void {
+    super.construct({});
+    // The callers' own objects, not copies of them.
+    Object.assign(this, config);
+  }
 
   get maxNumberOfRetries(): number {
     return this.requestConfig.maxNumberOfRetries ?? 0;
   }
 
+  getRequestConfig(): RequestConfig {
+    return this.requestConfig;
+  }
+
   /** Begins the request's time in the queue; answers false when it was cancelled before. */
   start(success: Callback, failure: Callback): boolean {
-    this.takePlaces({ success, failure, callback: () => {}, cancelled: () => this.fire("cancelled") });
+    this.fail = failure;
+    this.takePlaces({
+      success,
+      failure: (...answer) => {
+        if (this.overdue > 0) this.overdue--;
+        else failure(...answer);
+      },
+      callback: () => {},
+      cancelled: () => this.fire("cancelled"),
+    });
     let isAccepted = true;
     this.operation = this.startCancellableOperation({
       notStarted: () => {
@@ -111,7 +131,7 @@ export class RequestItem extends options(mix(Evented, Cancellable), {
   send(): void {
     const { requestFn, requestFnConfig, scope } = this.requestConfig;
     // A phone may let connections die without a word.
-    if (system.name === "iOS") this.silence.start(Math.max(WebRequestTimeouts.Ajax, requestFnConfig.timeout ?? 0));
+    if (platform.isIOS) this.silence.start(Math.max(WebRequestTimeouts.Ajax, requestFnConfig.timeout ?? 0));
     try {
       requestFn.call(scope, requestFnConfig);
     } catch (error) {

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import vm from "node:vm";
 import type { Environment } from "#toolkit/environment";
+import { fetchWith } from "../dev/host/cookies";
 import { Device, type Page } from "../dev/host/device";
 import { hostObjects, readiness } from "../dev/host/page/objects";
 import type { ToPage } from "../dev/host/protocol";
@@ -79,7 +80,7 @@ export class ScriptContext {
     const fetchFromDevice = async (path: string, request?: RequestInit) => {
       const { pathname, search, host, hostname } = new URL(path, address);
       if (hostname !== "127.0.0.1") throw new TypeError(`No network: ${path}`);
-      if (host !== hostname) return fetch(path, request);
+      if (host !== hostname) return fetchWith(device.cookies, path, request);
       const server = await addressOf(device);
       return fetch(server + pathname + search, { ...request, referrer: server + new URL(address).pathname });
     };
@@ -155,7 +156,7 @@ function serve(device: Device) {
   const server = createServer((request, response) => {
     const path = request.url?.split("?")[0]?.slice(`/${device.name}/`.length) ?? "";
     const answer = serverOf(path);
-    if (answer) answer(device, path, request, response).catch(() => response.destroy());
+    if (answer) answer(device, path, request, response, device).catch(() => response.destroy());
     else response.writeHead(404).end();
   });
   server.unref();

@@ -81,13 +81,15 @@ export class Controls {
   reset(): void {
     this.empty();
     this.phone.state.clear();
+    this.phone.cookies.clear();
     this.phone.calls.length = 0;
     this.phone.clearAnswers();
     this.phone.settings = defaults();
   }
 
-  /** Keeps a copy of all files, the database among them, for `restore`. */
+  /** Keeps a copy of all files, the database among them, and of the cookies, for `restore`. */
   snapshot(): void {
+    this.phone.cookies.snapshot();
     releaseDatabase(this.phone, databaseFile(this.phone));
     rmSync(this.copy, { recursive: true, force: true });
     for (const name of kept) cpSync(join(this.phone.folder, name), join(this.copy, name), { recursive: true });
@@ -96,6 +98,7 @@ export class Controls {
   restore(): void {
     if (!existsSync(this.copy)) throw new Error("The device has no snapshot");
     this.empty();
+    this.phone.cookies.restore();
     for (const name of kept) cpSync(join(this.copy, name), join(this.phone.folder, name), { recursive: true });
   }
 

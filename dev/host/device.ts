@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { Cookies } from "./cookies";
 import { removeRemains } from "./files/replace";
 import type { ToHost, ToPage } from "./protocol";
 import { services } from "./services";
@@ -36,6 +37,7 @@ export class Device {
   readonly files: string;
   readonly pages = new Set<Page>();
   readonly calls: LoggedCall[] = [];
+  readonly cookies = new Cookies();
   /** Keeps what services share between pages and reloads, by service. */
   readonly state = new Map<string, unknown>();
   settings: Settings = defaults();
@@ -189,8 +191,8 @@ function actionOf(service: string, action: string): Action {
   return found;
 }
 
-/** Services whose arguments hold passwords: the log leaves them out. */
-const secretive = new Set(["QVKeyStore", "QVClientCertificatePlugin"]);
+/** Services that are given or answer secrets: the log leaves them out. */
+const secretive = new Set(["QVKeyStore", "QVClientCertificatePlugin", "QVCookie"]);
 
 function withoutSecrets({ service, args }: Call): unknown[] {
   return secretive.has(service) ? args.map((arg, index) => (index === 0 ? arg : "***")) : args;

@@ -11,9 +11,18 @@ export type ToPage =
   | { slot: string; service: string; values: unknown[] }
   /** A local file that the user may keep. */
   | { download: string }
+  /** The server's sign-in page is to be shown, or no longer. */
+  | { signIn: SignInPage | null }
   | { reload: true }
   /** The script context is to end at once. */
   | { kill: true };
+
+/** Where users sign in, and what the path of the page contains that they reach then. */
+export interface SignInPage {
+  url: string;
+  authorizedUrl: string;
+  backButton?: boolean;
+}
 
 /** A file to be moved between the device and a server; asked by a request to `transfer`. */
 export interface TransferOrder {

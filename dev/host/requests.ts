@@ -8,7 +8,14 @@ import type { Device } from "./device";
 import { serveFile } from "./files/serve";
 import { serveTransfer } from "./files/transfers";
 
-type Serve = (device: Device, path: string, request: IncomingMessage, response: ServerResponse) => Promise<unknown>;
+/** The last argument is the device whose page asks; other clients have none. */
+type Serve = (
+  device: Device,
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  asking?: Device,
+) => Promise<unknown>;
 
 /** What a device answers over HTTP, by the beginning of the path. */
 const served: readonly [prefix: string, serve: Serve][] = [
@@ -29,9 +36,18 @@ export function businessServer({ name, folder }: Device) {
   return known.get(name);
 }
 
-function serveBusiness(device: Device, _path: string, request: IncomingMessage, response: ServerResponse) {
-  const address = request.url?.slice(`/${device.name}/server/`.length) ?? "";
-  return serve(businessServer(device), address, request, response);
+async function serveBusiness(
+  device: Device,
+  _path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  asking?: Device,
+) {
+  const { headers, url = "" } = request;
+  const address = `http://${headers.host}${url}`;
+  if (asking) headers.cookie = asking.cookies.headerFor(address);
+  await serve(businessServer(device), url.slice(`/${device.name}/server/`.length), request, response);
+  asking?.cookies.take(address, [response.getHeader("set-cookie") ?? []].flat().map(String));
 }
 
 /** How a device answers a path; none where it is no matter of the device. */

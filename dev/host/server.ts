@@ -103,7 +103,12 @@ export class Host {
     const obstacle = this.findObstacle(name);
     if (obstacle) return end(response, 500, obstacle);
     const serve = serverOf(path);
-    if (serve) return void serve(this.device(name), path, request, response).catch(() => response.destroy());
+    if (serve) {
+      const { referer = "" } = request.headers;
+      const [asking] = this.split(URL.canParse(referer) ? new URL(referer).pathname : "");
+      const page = asking ? this.device(asking) : undefined;
+      return void serve(this.device(name), path, request, response, page).catch(() => response.destroy());
+    }
     const folder = path === "host.js" || path === "host.js.map" ? this.options.page : this.options.client;
     sendFile(response, folder, path);
   }

@@ -19,8 +19,7 @@ import { readFrom, writeTo } from "./streams";
 const failures = { notFound: 1, badAddress: 2, noConnection: 3 };
 
 /**
- * Moves a file between the device and a server. The page asks by a request of its own, so that its cookies come along;
- * the answer is a line of JSON for each step, the last one without progress.
+ * Moves a file between the device and a server. The answer is a line of JSON for each step, the last one without progress.
  */
 export async function serveTransfer(device: Device, _path: string, request: IncomingMessage, response: ServerResponse) {
   const order = (await json(request)) as TransferOrder;
@@ -35,7 +34,8 @@ export async function serveTransfer(device: Device, _path: string, request: Inco
   const answer = await device.perform({ page, service: "QVFileTransfer", action: kind, args }, async () => {
     try {
       const url = addressOf(address);
-      const complete = { ...order, headers: { ...order.headers, ...cookiesFor(url, request) } };
+      const cookie = device.cookies.headerFor(address);
+      const complete = { ...order, headers: { ...order.headers, ...(cookie && { cookie }) } };
       if (kind === "upload") await upload(device, url, complete, gone.signal);
       else await download(device, url, complete, tell, gone.signal);
     } catch (error) {
@@ -60,12 +60,6 @@ function localFile(device: Device, path: string): Place {
     const { code, message } = error as { code: number; message: string };
     throw { code: code === failures.notFound ? code : 0, body: message };
   }
-}
-
-/** The page's cookies go to its own server and to no other. */
-function cookiesFor(address: URL, { headers }: IncomingMessage): Record<string, string> {
-  const isOwn = address.hostname === new URL(`http://${headers.host}`).hostname;
-  return isOwn && headers.cookie ? { cookie: headers.cookie } : {};
 }
 
 async function download(

@@ -1,6 +1,7 @@
 import type { ToHost, ToPage } from "../protocol";
 import { drawMask } from "./mask";
 import { hostObjects, readiness } from "./objects";
+import { showSignIn } from "./signInWindow";
 
 /** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
 
@@ -36,6 +37,7 @@ function receive(message: ToPage): void {
   else if ("reload" in message) location.reload();
   else if ("kill" in message) location.replace("about:blank");
   else if ("download" in message) offer(message.download);
+  else if ("signIn" in message) showSignIn(message.signIn);
   else if ("slot" in message) {
     const face = (globalThis as unknown as Record<string, Record<string, unknown> | undefined>)[message.service];
     const slot = face?.[message.slot];

@@ -2,12 +2,15 @@ import { applicationInfo } from "./applicationInfo";
 import { zip } from "./archives";
 import { copyDatabase } from "./copyDatabase";
 import { database } from "./database";
+import { externalLoginPage } from "./externalLoginPage";
 import { fileIntent } from "./fileIntent";
 import { fileLog } from "./fileLog";
 import { fileSystem } from "./fileSystem";
 import { keyStore } from "./keyStore";
+import { dataService, queryExecutor } from "./queryExecutor";
 import { recorded } from "./recorded";
 import type { Service } from "./service";
+import { authEngine, cookie, serverServices } from "./signIn";
 
 /** The native services that the device answers, by name. */
 export const services: Record<string, Service> = {
@@ -20,4 +23,10 @@ export const services: Record<string, Service> = {
   QVFileIntent: fileIntent,
   QVKeyStore: keyStore,
   QVApplicationInfo: applicationInfo,
+  QVCookie: cookie,
+  QVAuthEnginePlugin: authEngine,
+  QVServicesPlugin: serverServices,
+  QVExternalLoginPage: externalLoginPage,
+  QVQueryExecutorPlugin: queryExecutor,
+  QVDataServicePlugin: dataService,
 };

@@ -2,7 +2,7 @@ import type { Page } from "../device";
 import type { Service } from "./service";
 
 /** Passwords, as long as the host runs: they outlive every page, and nothing of them reaches the disk or the call log. */
-const keysOf = ({ device }: Page) => device.shared("QVKeyStore", () => new Map<string, string>());
+export const keysOf = ({ device }: Page) => device.shared("QVKeyStore", () => new Map<string, string>());
 
 export const keyStore: Service = {
   read: (page, name: string) => keysOf(page).get(name) ?? null,

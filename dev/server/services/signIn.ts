@@ -122,20 +122,24 @@ export const signIn: readonly Route[] = [
     answer({ server, incoming }) {
       if (!isExternal(server)) return undefined;
       const offset = Number(new URLSearchParams(incoming.body.toString()).get("offset")) || 0;
-      const address = "Nui/ViewModule.aspx";
-      return withSession(begin(server, knownUser(server), offset), { status: 302, headers: { location: address } });
+      return withSession(begin(server, knownUser(server), offset), { status: 302, headers: { location: mainPage } });
     },
   },
   {
     method: "GET",
     path: /^(.*)$/,
     isOpen: true,
-    answer({ server }, path = "") {
-      if (!isExternal(server) || path !== (server.switches.authentication.authUrl ?? "")) return undefined;
-      return signInPage(`${"../".repeat(path.split("/").length - 1)}ExternalLogin`);
+    answer({ server, user }, path = "") {
+      if (!isExternal(server) || !["", server.switches.authentication.authUrl].includes(path)) return undefined;
+      const root = "../".repeat(path.split("/").length - 1);
+      // Whoever is signed in already is led on at once.
+      return user ? { status: 302, headers: { location: root + mainPage } } : signInPage(`${root}ExternalLogin`);
     },
   },
 ];
+
+/** What signed-in users come to. */
+const mainPage = "Nui/ViewModule.aspx";
 
 const isExternal = ({
   switches: {

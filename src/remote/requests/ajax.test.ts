@@ -8,6 +8,7 @@ import { settled } from "../../../tests/clock";
 import { listen } from "../../../tests/listen";
 import { Ajax, type AjaxConfig } from "./ajax";
 import type { HttpResponse } from "./httpRequest";
+import { requestManager } from "./requestManager";
 
 /** Answers with the headers that it got, at "/none" with nothing, at "/refused" with 404, at others not wholly. */
 const server = createServer((request, response) => {
@@ -139,5 +140,26 @@ test("a newer call under the same key aborts the older one, which hears that it 
   newer.ajax.abort(done);
   await settled();
   expect([heard, done.mock.calls.length]).toEqual([["cancelled"], 1]);
+  expect(rows).toContain("Quovane.Ajax /slow: -1: aborted");
+});
+
+test("a queued call under a key isn't cancelled by itself, but by a newer request", async () => {
+  define("Quovane.Features", { singleton: true, isInitialized: () => true, getIsEnabled: () => true });
+  const heard: string[] = [];
+  const issue = (path: string) =>
+    requestManager.issueRequest({
+      requestFn: request,
+      requestFnConfig: {
+        url: address + path,
+        cancellationId: "search",
+        success: () => heard.push(`${path} answered`),
+        failure: () => heard.push(`${path} failed`),
+        cancelled: () => heard.push(`${path} cancelled`),
+      },
+    });
+  issue("/slow");
+  await expect.poll(() => received).toEqual(["GET /slow"]);
+  issue("/none");
+  await expect.poll(() => heard).toEqual(["/slow cancelled", "/none answered"]);
   expect(rows).toContain("Quovane.Ajax /slow: -1: aborted");
 });

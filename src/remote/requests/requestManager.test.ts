@@ -221,6 +221,11 @@ describe("what callers hear", () => {
     expect(await hearFor([401], { suppressRequestEvents: true })).toBe("1, sign-out, sign-in, login failure");
     refusal = TimeoutException.create();
     expect(await hearFor([401])).toBe("1, sign-out, sign-in, login failure");
+    // With a copy of the data on the device a lost connection is no matter of the whole application.
+    isOn = (code) => code !== "UseMobileNativeRequestExceptionResolving";
+    refusal = NoInternetConnectionException.create();
+    expect([await hearFor([0]), await hearFor([401])]).toEqual(["6, failure 0", "1, sign-in, login failure"]);
+    isOn = () => false;
     root.SysSettings = undefined;
     expect(await hearFor([0])).toBe("6, failure 0");
   });

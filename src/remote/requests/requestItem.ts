@@ -69,7 +69,10 @@ export class RequestItem extends mix(Evented, Cancellable) {
   declare groupId: string | null | undefined;
   /** How many of its sends failed so far. */
   numberOfRetries = 0;
+  /** After so many failures the next one is the last. */
+  declare maxNumberOfRetries: number;
   private readonly callers: Callbacks = {};
+  private fail: Callback = () => {};
   private operation: ReturnType<Cancellable["startCancellableOperation"]>;
   private readonly silence = new Delay(() => {
     this.overdue++;
@@ -77,16 +80,11 @@ export class RequestItem extends mix(Evented, Cancellable) {
   });
   /** Answers that weren't waited for any longer. Those that come after all mustn't count for the send that followed. */
   private overdue = 0;
-  private fail: Callback = () => {};
 
-  override construct(config: { requestConfig: RequestConfig; id: string; groupId?: string | null }): void {
+  override construct(config: Pick<RequestItem, "requestConfig" | "id" | "groupId" | "maxNumberOfRetries">): void {
     super.construct({});
     // The callers' own objects, not copies of them.
     Object.assign(this, config);
-  }
-
-  get maxNumberOfRetries(): number {
-    return this.requestConfig.maxNumberOfRetries ?? 0;
   }
 
   getRequestConfig(): RequestConfig {
@@ -135,7 +133,7 @@ export class RequestItem extends mix(Evented, Cancellable) {
     try {
       requestFn.call(scope, requestFnConfig);
     } catch (error) {
-      requestFnConfig.failure?.(error);
+      this.fail(error);
     }
   }
 

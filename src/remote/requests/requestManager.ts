@@ -47,15 +47,12 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
 
   /** Sends a request by its function. Its caller hears what comes of it through the callbacks in the function's object. */
   issueRequest<C extends SendingConfig>(config: RequestConfig<C>): void {
-    const requestConfig = config as unknown as RequestConfig;
-    if (typeof config.maxNumberOfRetries !== "number") {
-      requestConfig.maxNumberOfRetries = this.DefaultNumberOfRequestRetries;
-    }
-    const isTaken = !config.id || this.Queue.has(config.id);
+    const { id, groupId, maxNumberOfRetries } = config;
     const item = RequestItem.create({
-      requestConfig,
-      id: isTaken ? genGuid() : (config.id as string),
-      groupId: config.groupId,
+      requestConfig: config as unknown as RequestConfig,
+      id: id && !this.Queue.has(id) ? id : genGuid(),
+      groupId,
+      maxNumberOfRetries: maxNumberOfRetries ?? this.DefaultNumberOfRequestRetries,
     });
     item.on("cancelled", () => this.conclude(item, () => item.tell("cancelled")));
     const isAccepted = item.start(
@@ -101,15 +98,16 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
     const { responseToStatusCodeFn, isNativeRequest, scope } = item.requestConfig;
     const [error, given] = answer;
     const status = given ?? responseToStatusCodeFn?.call(scope, error);
-    const isNative = isNativeRequest && featureUtils.useNativeRequestManager();
     const isLost = status === ResponseStatusCodes.ConnectionFailure;
-    const isSignedOut = isRefused(status) || error instanceof AuthenticationException;
-    if (isNative && isSignedOut && this.isAutoLoginNatively()) {
+    const isNative = isNativeRequest && featureUtils.useNativeRequestManager();
+    if (isNative && this.isAutoLoginNatively() && (isRefused(status) || error instanceof AuthenticationException)) {
       if (this.queue.end(item)) this.onSignInFailed(item, error);
       return;
     }
     if (isRefused(status)) renewAddress(item);
-    if (isNative && isLost ? !this.queue.end(item) : !this.queue.fail(item, status)) return;
+    // The native side has tried often enough.
+    const hasEnded = isNative && isLost ? this.queue.end(item) : this.queue.fail(item, status);
+    if (!hasEnded) return;
     if (isLost && item.shouldFireEvent() && !featureUtils.isHybridMode()) this.loseConnection(item);
     else item.finish(() => item.tell("failure", answer));
   }

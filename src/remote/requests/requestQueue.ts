@@ -1,5 +1,6 @@
 import { logger } from "#core/log/logger";
 import { ResponseStatusCodes } from "#core/vocabulary/enums";
+import { run } from "#toolkit/answer";
 import { Delay } from "#toolkit/timers";
 
 /** A request, as the queue moves it. */
@@ -57,7 +58,7 @@ export class RequestQueue<R extends QueuedRequest> {
 
   /**
    * A send has failed, with status 0 where the connection was lost. Answers true when that ends the request; else it is sent
-   * again, or waits, or had a later answer already.
+   * again, or waits.
    */
   fail(request: R, status: unknown): boolean {
     const signInsBefore = this.underWay.get(request);
@@ -92,15 +93,16 @@ export class RequestQueue<R extends QueuedRequest> {
       return;
     }
     this.isSigningIn = true;
+    let failure: { exception: unknown } | undefined;
     try {
       await this.signOut();
       await this.surroundings.signIn();
-      this.signIns++;
-      this.isSigningIn = false;
     } catch (exception) {
-      this.isSigningIn = false;
-      if (this.end(request)) this.surroundings.onSignInFailed(request, exception);
+      failure = { exception };
     }
+    this.isSigningIn = false;
+    if (!failure) this.signIns++;
+    else if (this.end(request)) run(this.surroundings.onSignInFailed, this.surroundings, [request, failure.exception]);
     this.sendWaiting();
   }
 

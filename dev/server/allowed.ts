@@ -1,7 +1,8 @@
 import type { User } from "./company/company";
 import type { Rights } from "./rights";
+import { is } from "./store/conditions";
 import type { Models } from "./store/models";
-import type { Condition, Query, Records } from "./store/query";
+import type { Asker, Condition, Query, Records } from "./store/query";
 
 /** Values that belong to a user or a role each. */
 const personalModels = new Set(["AdminUnitFeatureState", "SysSettingsValue"]);
@@ -16,21 +17,30 @@ export function allowedRecords(records: Records, rights: Rights, user: User): Re
     const own = ownValues(records.models, user);
     return { ...query, where: query.where ? { all: [own, query.where] } : own };
   };
+  /** Where a path leads to records that the user may not read, there are none for it. */
+  const limited = (asker: Asker, model: string): Asker => ({
+    ...asker,
+    sees: (other) => other === model || rights.allow(user, other, "read"),
+  });
   return {
     models: records.models,
-    select: (query, asker) => records.select(read(query), asker),
-    count: (query, asker) => records.count(read(query), asker),
+    select: (query, asker) => records.select(read(query), limited(asker, query.model)),
+    count: (query, asker) => records.count(read(query), limited(asker, query.model)),
+    readFile(model, id, column) {
+      rights.check(user, model, "read");
+      return records.readFile(model, id, column);
+    },
     insert(model, values, asker) {
       rights.check(user, model, "write");
       return records.insert(model, values, asker);
     },
     update(model, where, values, asker) {
       rights.check(user, model, "write");
-      return records.update(model, where, values, asker);
+      return records.update(model, where, values, limited(asker, model));
     },
     delete(model, where, asker) {
       rights.check(user, model, "delete");
-      return records.delete(model, where, asker);
+      return records.delete(model, where, limited(asker, model));
     },
     transaction: (work) => records.transaction(work),
   };
@@ -39,18 +49,9 @@ export function allowedRecords(records: Records, rights: Rights, user: User): Re
 /** Clients take the value of any role for theirs: so they get none of roles that the user hasn't. */
 function ownValues(models: Models, user: User): Condition {
   const unit = "SysAdminUnit";
-  const isUser: Condition = {
-    left: { path: `${unit}.SysAdminUnitTypeValue` },
-    compare: "=",
-    right: { value: userType, type: "number" },
-  };
+  const isUser = is(`${unit}.SysAdminUnitTypeValue`, userType, "number");
   const hasRole: Condition = {
-    exists: {
-      model: "SysUserInRole",
-      column: "SysRole",
-      parentColumn: unit,
-      where: { left: { path: "SysUser" }, compare: "=", right: { value: user.id, type: "guid" } },
-    },
+    exists: { model: "SysUserInRole", column: "SysRole", parentColumn: unit, where: is("SysUser", user.id) },
   };
   return { any: [{ isNull: { path: unit } }, isUser, ...(models.has("SysUserInRole") ? [hasRole] : [])] };
 }

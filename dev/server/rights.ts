@@ -9,10 +9,13 @@ export type Refused = Readonly<Record<string, readonly Right[]>>;
 export class Rights {
   constructor(private readonly forAll: { readonly refused: Refused }) {}
 
-  check({ refused = {} }: User, model: string, right: Right): void {
-    if (isRefused(refused, model, right) || isRefused(this.forAll.refused, model, right)) {
-      throw new Refusal("noRights", `You have no right to ${right} records of "${model}"`);
-    }
+  allow({ refused = {} }: User, model: string, right: Right): boolean {
+    return !isRefused(refused, model, right) && !isRefused(this.forAll.refused, model, right);
+  }
+
+  check(user: User, model: string, right: Right): void {
+    if (this.allow(user, model, right)) return;
+    throw new Refusal("noRights", `You have no right to ${right} records of "${model}"`);
   }
 }
 

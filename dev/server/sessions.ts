@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { User } from "./company/company";
+import { is } from "./store/conditions";
 import type { Asker, Records } from "./store/query";
 
 /** The cookie of a sign-in, which scripts can't read, and the one with the value that they send along against forgery. */
@@ -57,7 +58,7 @@ export function askerOf(records: Records, { id: userId }: User, timeZoneOffset: 
     {
       model: "SysAdminUnit",
       columns: { contact: { path: "Contact" } },
-      where: { left: { path: "Id" }, compare: "=", right: { value: userId, type: "guid" } },
+      where: is("Id", userId),
     },
     asker,
   );

@@ -133,9 +133,13 @@ test("rights are taken and given back, each service answering in its own words",
   controls.rights({ model: "Account", delete: true });
   const [status, { ResponseStatus }] = await ask("SelectQuery", { rootSchemaName: "Account" });
   expect([status, ResponseStatus.ErrorCode]).toEqual([500, "SecurityException"]);
+  // Nobody sees them from other records either.
+  const ways = ["Account", "Account.Name", "[Account:PrimaryContact].Name"];
+  expect((await read("Contact", ...ways))[0]).toEqual([id(101), "", ""]);
   expect((await ask("InsertQuery", insert(109)))[0]).toBe(200);
   controls.rights({ model: "Account", read: true });
   expect(await countAccounts()).toBe(3);
+  expect((await read("Contact", ...ways))[0]).toEqual([id(101), "Alpha", "Alpha"]);
 });
 
 test("settings and features get other values", async () => {

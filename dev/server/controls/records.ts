@@ -1,15 +1,10 @@
 import { randomUUID } from "node:crypto";
+import { is } from "../store/conditions";
 import type { Value } from "../store/model";
 import type { Asker, Condition, Records } from "../store/query";
 import { Refusal } from "../store/refusal";
 
 export type Values = Readonly<Record<string, Value>>;
-
-const is = (path: string, value: string): Condition => ({
-  left: { path },
-  compare: "=",
-  right: { value, type: path === "Code" || path === "Name" ? "string" : "guid" },
-});
 
 /** Changes a record, makes it, or deletes it where there are no values. */
 export function putRow(records: Records, asker: Asker, model: string, id: string, values: Values | null): void {
@@ -75,14 +70,14 @@ export function putFeature(
 /** The user or role of that name or identifier. */
 export function findUnit(records: Records, asker: Asker, unit: string): string {
   const columns = { Id: { path: "Id" } };
-  const where = is(/^[\da-f-]{36}$/i.test(unit) ? "Id" : "Name", unit);
+  const where = /^[\da-f-]{36}$/i.test(unit) ? is("Id", unit) : is("Name", unit, "string");
   const [found] = records.select({ model: "SysAdminUnit", columns, where }, asker);
   if (!found) throw new Refusal("notFound", `There is no user or role "${unit}"`);
   return String(found.Id);
 }
 
 function findOrMake(records: Records, asker: Asker, model: string, code: string): string {
-  const [found] = records.select({ model, columns: { Id: { path: "Id" } }, where: is("Code", code) }, asker);
+  const [found] = records.select({ model, columns: { Id: { path: "Id" } }, where: is("Code", code, "string") }, asker);
   if (found) return String(found.Id);
   const id = randomUUID();
   records.insert(model, { Id: id, Code: code, Name: code }, asker);

@@ -1,7 +1,8 @@
 import type { Answer, Exchange, Route } from "../frame";
 import { type Entry, type Part, readBatch, writeBatch } from "../protocol/odata/batch";
-import { answerPart, type Context, isRecord, notFound } from "../protocol/odata/records";
+import { answerPart, type Context, notFound } from "../protocol/odata/records";
 import { writeRefusal, writeRefusals } from "../protocol/odata/refusal";
+import { is } from "../store/conditions";
 import { Refusal } from "../store/refusal";
 import { fileAnswer } from "./files";
 
@@ -69,16 +70,13 @@ function answerOne(exchange: Exchange): Answer {
   return attempt(() => answerPart(contextOf(exchange), relative(part)));
 }
 
-function readFile({ server, user }: Exchange, model = "", id = "", name = ""): Answer {
-  return attempt(() => {
-    server.rights.check(user, model, "read");
-    return fileAnswer(server.store.readFile(model, id, name));
-  });
+function readFile({ records }: Exchange, model = "", id = "", name = ""): Answer {
+  return attempt(() => fileAnswer(records.readFile(model, id, name)));
 }
 
 function writeFile({ records, asker, incoming }: Exchange, model = "", id = "", name = ""): Answer {
   return attempt(() => {
-    if (records.update(model, isRecord(id), { [name]: incoming.body }, asker) === 0) throw notFound();
+    if (records.update(model, is("Id", id), { [name]: incoming.body }, asker) === 0) throw notFound();
     return { status: 204 };
   });
 }

@@ -1,5 +1,5 @@
 import type { Answer, Exchange, Route } from "../frame";
-import { isRecord } from "../protocol/odata/records";
+import { is } from "../store/conditions";
 import { Refusal } from "../store/refusal";
 import { isLarge } from "../store/values";
 
@@ -29,14 +29,13 @@ export function fileAnswer(body: Uint8Array = new Uint8Array()): Answer {
 }
 
 /** The picture of a record, which lies in a column of its own or in a record to which that column refers. */
-function pictureOf({ server, records, user, asker }: Exchange, model = "", name = "", id = ""): Uint8Array | undefined {
-  server.rights.check(user, model, "read");
+function pictureOf({ records, asker }: Exchange, model = "", name = "", id = ""): Uint8Array | undefined {
   const { models } = records;
   const { referenceSchemaName: target } = models.column(model, name);
-  if (!target) return server.store.readFile(model, id, name);
-  const [row] = records.select({ model, columns: { image: { path: name } }, where: isRecord(id) }, asker);
+  if (!target) return records.readFile(model, id, name);
+  const [row] = records.select({ model, columns: { image: { path: name } }, where: is("Id", id) }, asker);
   const image = models.get(target).columns.find(isLarge);
-  return image && typeof row?.image === "string" ? server.store.readFile(target, row.image, image.name) : undefined;
+  return image && typeof row?.image === "string" ? records.readFile(target, row.image, image.name) : undefined;
 }
 
 export const images: readonly Route[] = [
@@ -46,7 +45,7 @@ export const images: readonly Route[] = [
     answer(exchange, ...parts) {
       try {
         const file = pictureOf(exchange, ...parts);
-        return file === undefined ? { status: 404 } : fileAnswer(file);
+        return file?.length ? fileAnswer(file) : { status: 404 };
       } catch (error) {
         if (error instanceof Refusal) return { status: 404 };
         throw error;

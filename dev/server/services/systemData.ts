@@ -1,3 +1,4 @@
+import { is } from "../store/conditions";
 import type { Value } from "../store/model";
 import type { Asker, Records } from "../store/query";
 
@@ -23,7 +24,7 @@ export function userInfo(records: Records, asker: Asker, culture: string) {
         AccountId: { path: "Contact.Account" },
         AccountName: { path: "Contact.Account.Name" },
       },
-      where: { left: { path: "Id" }, compare: "=", right: { value: asker.userId, type: "guid" } },
+      where: is("Id", asker.userId),
     },
     asker,
   );

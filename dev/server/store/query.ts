@@ -57,12 +57,14 @@ export interface Query {
   readonly take?: number;
 }
 
-/** Who asks: the zone decides what "today" and the parts of dates are. */
+/** Who asks: the zone decides what "today" and the parts of dates are, and rights what is found over lookups. */
 export interface Asker {
   readonly contactId: string | null;
   readonly userId: string;
   /** Minutes from local time to UTC, as the sign-in told them. */
   readonly timeZoneOffset: number;
+  /** Whether there are any records of that model for who asks: all are there where nothing is said. */
+  readonly sees?: (model: string) => boolean;
 }
 
 /**
@@ -75,6 +77,8 @@ export interface Records {
   /** Large values are never among the answers: their place is empty. */
   select(query: Query, asker: Asker): Record<string, Value>[];
   count(query: Pick<Query, "model" | "where">, asker: Asker): number;
+  /** The value of a binary column; none where it is empty. */
+  readFile(model: string, id: string, column: string): Uint8Array | undefined;
   /** Answers the row as it is kept, with its stamps. */
   insert(model: string, values: Row, asker: Asker): Row;
   /** Changes only the given columns and the stamps; answers the number of rows. */

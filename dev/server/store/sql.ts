@@ -34,6 +34,12 @@ class Writer {
     return `?${this.values.push(value)}`;
   }
 
+  /** A model's records, in the place where others are joined to them or looked for. */
+  table(model: string): string {
+    const { sees } = this.asker;
+    return !sees || sees(model) ? quoted(model) : `(SELECT * FROM ${quoted(model)} WHERE 0)`;
+  }
+
   nextAlias(): string {
     return `t${this.count++}`;
   }
@@ -69,7 +75,7 @@ class Source {
 
   /** What follows FROM; complete once all columns are written. */
   get from(): string {
-    return [`${quoted(this.model)} ${this.alias}`, ...this.joined].join(" ");
+    return [`${this.writer.table(this.model)} ${this.alias}`, ...this.joined].join(" ");
   }
 
   column(path: Path): Term {
@@ -108,7 +114,7 @@ class Source {
       : `${column(there, "Id")} = ${column(from, name)}`;
     const kind = joinKinds[back?.join ?? ""] ?? "LEFT";
     this.joins.set(way, alias);
-    this.joined.push(`${kind} JOIN ${quoted(target)} ${alias}${kind === "CROSS" ? "" : ` ON ${condition}`}`);
+    this.joined.push(`${kind} JOIN ${this.writer.table(target)} ${alias}${kind === "CROSS" ? "" : ` ON ${condition}`}`);
     return alias;
   }
 

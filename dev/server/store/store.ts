@@ -116,7 +116,6 @@ export class Store implements Records {
     });
   }
 
-  /** The value of a binary column; none where it is empty. */
   readFile(name: string, id: string, columnName: string): Uint8Array | undefined {
     const column = this.models.column(this.tableOf(name).name, columnName);
     if (!isLarge(column)) throw new Refusal("unreadable", `"${columnName}" is no file`);

@@ -1,4 +1,5 @@
 import type { Answer } from "../../frame";
+import { is } from "../../store/conditions";
 import type { Condition, Query, Records } from "../../store/query";
 import { Refusal } from "../../store/refusal";
 import { readAddress, type Target } from "./address";
@@ -33,18 +34,12 @@ export const entityAnswer = (d: unknown, status = 200): Answer => ({
   body: JSON.stringify({ d }),
 });
 
-export const isRecord = (id: string): Condition => ({
-  left: { path: "Id" },
-  compare: "=",
-  right: { value: id, type: "guid" },
-});
-
 export const notFound = () => new Refusal("notFound", "Record not found");
 
 function read({ records, reader }: Context, { model, id, isCount, options }: Target): Answer {
   const { models } = records;
   const filter = options.get("$filter");
-  const where = id ? isRecord(id) : filter ? readFilter(filter, model, models, reader) : undefined;
+  const where = id ? is("Id", id) : filter ? readFilter(filter, model, models, reader) : undefined;
   if (isCount) {
     const count = records.count({ model, where }, reader);
     return { status: 200, headers: { "content-type": "text/plain" }, body: String(count) };
@@ -105,11 +100,11 @@ function create(context: Context, { model }: Target, { body, contentId }: Part):
 
 function change({ records, reader, created }: Context, { model, id = "" }: Target, { body }: Part): Answer {
   const values = readEntity(body, model, records.models, created);
-  if (records.update(model, isRecord(id), values, reader) === 0) throw notFound();
+  if (records.update(model, is("Id", id), values, reader) === 0) throw notFound();
   return { status: 204 };
 }
 
 function remove({ records, reader }: Context, { model, id = "" }: Target): Answer {
-  if (records.delete(model, isRecord(id), reader) === 0) throw notFound();
+  if (records.delete(model, is("Id", id), reader) === 0) throw notFound();
   return { status: 204 };
 }

@@ -121,7 +121,9 @@ test("a colleague changes records with a fresh stamp, also while the clock goes 
 });
 
 test("a merged record lives on in the other one", async () => {
+  await ask("InsertQuery", insert(109));
   controls.merge({ model: "Contact", oldId: ann, newId: id(2) });
+  expect((await read("Account", "CreatedBy")).at(-1)).toEqual([id(2)]);
   expect(await read("Activity", "Contact")).toEqual([[id(2)], [id(2)], [id(2)]]);
   expect(await read("DuplicatesHistory", "OldRecordId", "NewRecordId", "SchemaTableName")).toEqual([
     [ann, id(2), "Contact"],

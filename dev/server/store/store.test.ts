@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test } from "vitest";
 import { ann, id, smallCompany } from "../tests/smallCompany";
+import { is } from "./conditions";
 import { Files } from "./files";
 import type { Row } from "./model";
 import { Models } from "./models";
@@ -27,11 +28,6 @@ afterAll(() => {
 });
 
 const path = (name: string): Operand => ({ path: name });
-const is = (name: string, value: string | number, type: "string" | "guid" | "number" = "guid"): Condition => ({
-  left: path(name),
-  compare: "=",
-  right: { value, type },
-});
 const read = (model: string, record: string, column: string) =>
   store.select({ model, columns: { value: path(column) }, where: is("Id", record) }, asker)[0]?.value;
 /** The last digits of the rows' identifiers. */
@@ -189,13 +185,23 @@ test("a delete takes the rows along that belong to the record, and no others", (
   expect(store.count({ model: "ContactCommunication" }, asker)).toBe(0);
 });
 
-test("stamps tell who wrote and never go back, neither with the clock nor with a copy of older records", () => {
+test("stamps tell who wrote: whom the client names, else who asks", () => {
+  const write = (number: number, values: object) => {
+    store.insert("Contact", { Id: id(number), Name: "New", ...values }, asker);
+    store.update("Contact", is("Id", ann), values, asker);
+    return [read("Contact", id(number), "CreatedBy"), read("Contact", ann, "ModifiedBy")];
+  };
+  expect(write(8, {})).toEqual([id(2), id(2)]);
+  expect(write(9, { CreatedBy: id(3), ModifiedBy: id(4) })).toEqual([id(3), id(4)]);
+});
+
+test("stamps never go back, neither with the clock nor with a copy of older records", () => {
   const change = () => store.update("Contact", is("Id", ann), { ModifiedOn: "2000-01-01T00:00:00.000Z" }, asker);
   store.copyTo(join(folder, "copy"));
   now += 3600_000;
   change();
   const late = read("Contact", ann, "ModifiedOn");
-  expect([late, read("Contact", ann, "ModifiedBy")]).toEqual(["2026-05-10T13:00:00.000Z", id(2)]);
+  expect(late).toBe("2026-05-10T13:00:00.000Z");
   now -= 7200_000;
   change();
   expect(read("Contact", ann, "ModifiedOn")).toBe(late);

@@ -134,7 +134,8 @@ export class Store implements Records {
     const model = this.tableOf(name);
     const stamp = this.stamp();
     const inactive: Changes = model.useRecordDeactivation ? { RecordInactive: false } : {};
-    const by = { CreatedBy: contactId, ModifiedBy: contactId };
+    // A device tells who wrote what it sends late: somebody else may be signed in there by now.
+    const by = { CreatedBy: values.CreatedBy ?? contactId, ModifiedBy: values.ModifiedBy ?? contactId };
     this.checkRequired(model, values, false);
     return this.guard(
       () => this.write(model, { ...inactive, ...values, CreatedOn: stamp, ModifiedOn: stamp, ...by }),
@@ -144,10 +145,11 @@ export class Store implements Records {
 
   update(name: string, where: Condition, values: Changes, asker: Asker): number {
     const model = this.tableOf(name);
-    const { Id: _, CreatedOn: _on, CreatedBy: _by, ...changed } = values;
+    const { Id: _, CreatedOn: _on, ...changed } = values;
     this.checkRequired(model, changed, true);
     const { sql, values: bound } = writeSql(this.models, name, where, asker);
-    const stored = this.storedColumns(model, { ...changed, ModifiedOn: this.stamp(), ModifiedBy: asker.contactId });
+    const ModifiedBy = changed.ModifiedBy ?? asker.contactId;
+    const stored = this.storedColumns(model, { ...changed, ModifiedOn: this.stamp(), ModifiedBy });
     const set = Object.entries(stored).map(([column, value]) => `"${column}" = ?${bound.push(value)}`);
     return this.guard(
       () => this.prepare(`UPDATE "${name}" SET ${set.join(", ")} WHERE ${sql}`).run(bound).changes,

@@ -42,6 +42,9 @@ export const communicationType = {
 
 export const pushNotificationService = "24b535de-3424-4294-bebb-c5e4f8e48d75";
 
+/** The role of all users, of which clients know the identifier. */
+export const allEmployees = "a29a3ba5-4b0d-de11-9a51-005056c00008";
+
 /** Who signs in, as records of `SysAdminUnit`. */
 export const user = {
   ann: "d2b3ae79-9f2a-4c0e-a5a8-7bd0d8c1a6b4",

@@ -153,11 +153,13 @@ test("settings and features get other values", async () => {
   controls.setting({ code: "MobileApplicationMode", value: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" });
   controls.setting({ code: "MobileSectionsWithSearchOnly", value: "Contact;Account" });
   controls.setting({ code: "EnableMobileErrorLog", value: false });
+  // Ann's role had another value.
+  controls.setting({ code: "RunMobileSyncInService", value: true });
   expect(await settings()).toEqual({
     MobileApplicationMode: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82",
     MobileSectionsWithSearchOnly: "Contact;Account",
     EnableMobileErrorLog: "false",
-    RunMobileSyncInService: "false",
+    RunMobileSyncInService: "true",
   });
 
   controls.feature({ code: "UseMobileRecents", state: 1 });
@@ -172,6 +174,8 @@ test("settings and features get other values", async () => {
     ["UseMobileRecents", "eva", 1],
     ["UseMobileRecents", "ivo", 1],
   ]);
+  for (const code of ["UseMobileFolders", "UseMobileRecents"]) controls.feature({ code, state: null });
+  expect(await read("AdminUnitFeatureState", "FeatureState")).toEqual([]);
 });
 
 test("the structure changes with its marks, and records have the columns of new models", async () => {

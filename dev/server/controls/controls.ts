@@ -7,7 +7,7 @@ import type { Asker } from "../store/query";
 import type { StructureChanges } from "../structure/structure";
 import { type Authentication, initialSwitches, type Switches } from "../switches";
 import { type LoggedRequest, RequestLog } from "./log";
-import { findUnit, mergeRecords, putFeature, putRow, putSetting, type Values } from "./records";
+import { type FeatureState, mergeRecords, putFeature, putRow, putSetting, type Values } from "./records";
 import { type Rule, Rules } from "./rules";
 
 /**
@@ -100,12 +100,10 @@ export class Controls {
     putSetting(this.server.store, colleague(this.server), code, value);
   }
 
-  /** For all users where no user or role is named. */
-  feature({ code, state, unit }: { code: string; state: number | null; unit?: string }): void {
+  feature(state: FeatureState): void {
     const { store, company } = this.server;
-    const asker = colleague(this.server);
-    const units = unit ? [findUnit(store, asker, unit)] : company.users.map(({ id }) => id);
-    putFeature(store, asker, code, state, units);
+    const users = company.users.map(({ id }) => id);
+    putFeature(store, colleague(this.server), state, users);
   }
 
   /**

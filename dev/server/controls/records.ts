@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { is } from "../store/conditions";
 import type { Value } from "../store/model";
-import type { Asker, Condition, Records } from "../store/query";
+import type { Asker, Records } from "../store/query";
 import { Refusal } from "../store/refusal";
 
 export type Values = Readonly<Record<string, Value>>;
@@ -25,7 +25,7 @@ export function mergeRecords(records: Records, asker: Asker, model: string, oldI
   });
 }
 
-/** Gives a setting its value for everybody; null leaves it without one. */
+/** Gives a setting its value for everybody, whoever had one of their own; null leaves it without one. */
 export function putSetting(
   records: Records,
   asker: Asker,
@@ -34,8 +34,7 @@ export function putSetting(
 ): void {
   records.transaction(() => {
     const setting = findOrMake(records, asker, "SysSettings", code);
-    const forAll: Condition = { all: [is("SysSettings", setting), { isNull: { path: "SysAdminUnit" } }] };
-    records.delete("SysSettingsValue", forAll, asker);
+    records.delete("SysSettingsValue", is("SysSettings", setting), asker);
     if (value === null) return;
     const values = { Id: randomUUID(), SysSettings: setting, [valueColumn(value)]: value };
     records.insert("SysSettingsValue", values, asker);
@@ -48,27 +47,34 @@ function valueColumn(value: string | number | boolean): string {
   return /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(value) ? "GuidValue" : "TextValue";
 }
 
-/** Gives a feature its state for these users or roles; null leaves it without one. */
+/** A feature's state for the user or role of that name or identifier, or for everybody; null stands for none. */
+export interface FeatureState {
+  readonly code: string;
+  readonly state: number | null;
+  readonly unit?: string;
+}
+
+/** Gives a feature its state. One for everybody goes to each user, so that no role has another. */
 export function putFeature(
   records: Records,
   asker: Asker,
-  code: string,
-  state: number | null,
-  units: readonly string[],
+  { code, state, unit }: FeatureState,
+  users: readonly string[],
 ): void {
   records.transaction(() => {
-    const feature = findOrMake(records, asker, "Feature", code);
-    for (const unit of units) {
-      records.delete("AdminUnitFeatureState", { all: [is("Feature", feature), is("SysAdminUnit", unit)] }, asker);
-      if (state === null) continue;
-      const values = { Id: randomUUID(), Feature: feature, SysAdminUnit: unit, FeatureState: state };
+    const Feature = findOrMake(records, asker, "Feature", code);
+    const units = unit ? [findUnit(records, asker, unit)] : users;
+    const replaced = [is("Feature", Feature), ...(unit ? units.map((each) => is("SysAdminUnit", each)) : [])];
+    records.delete("AdminUnitFeatureState", { all: replaced }, asker);
+    if (state === null) return;
+    for (const SysAdminUnit of units) {
+      const values = { Id: randomUUID(), Feature, SysAdminUnit, FeatureState: state };
       records.insert("AdminUnitFeatureState", values, asker);
     }
   });
 }
 
-/** The user or role of that name or identifier. */
-export function findUnit(records: Records, asker: Asker, unit: string): string {
+function findUnit(records: Records, asker: Asker, unit: string): string {
   const columns = { Id: { path: "Id" } };
   const where = /^[\da-f-]{36}$/i.test(unit) ? is("Id", unit) : is("Name", unit, "string");
   const [found] = records.select({ model: "SysAdminUnit", columns, where }, asker);

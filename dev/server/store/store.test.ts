@@ -186,7 +186,7 @@ test("a delete takes the rows along that belong to the record, and no others", (
 });
 
 test("stamps tell who wrote: whom the client names, else who asks", () => {
-  const write = (number: number, values: object) => {
+  const write = (number: number, values: Record<string, string>) => {
     store.insert("Contact", { Id: id(number), Name: "New", ...values }, asker);
     store.update("Contact", is("Id", ann), values, asker);
     return [read("Contact", id(number), "CreatedBy"), read("Contact", ann, "ModifiedBy")];

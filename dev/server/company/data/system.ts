@@ -3,6 +3,7 @@ import {
   accountType,
   activityCategory,
   activityStatus,
+  allEmployees,
   communicationType,
   dealStage,
   pushNotificationService,
@@ -56,7 +57,7 @@ export const lookups: readonly Rows[] = [
 ];
 
 /** Kinds of `SysAdminUnit`: whole organisation, department, team, user. */
-const everybody = { Id: idOf("Everybody"), Name: "All employees", SysAdminUnitTypeValue: 0, Active: true };
+const everybody = { Id: allEmployees, Name: "All employees", SysAdminUnitTypeValue: 0, Active: true };
 const sales = { Id: idOf("Sales"), Name: "Sales", SysAdminUnitTypeValue: 1, Active: true };
 const germany = { Id: idOf("Sales in Germany"), Name: "Vertrieb", SysAdminUnitTypeValue: 3, Active: true };
 
@@ -150,7 +151,6 @@ export function makeSystem(days: Days, logo: string): readonly Rows[] {
       codes.map(([code, value]) => ({
         Id: idOf(`Value ${code}`),
         SysSettings: idOf(`Setting ${code}`),
-        SysAdminUnit: everybody.Id,
         ...filled(value),
       })),
     ],

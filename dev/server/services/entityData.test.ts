@@ -88,6 +88,7 @@ test("filters select what they say, or are refused", async () => {
     ["Activity", "day(StartDate) eq 2", [201]],
     ["Activity", "StartDate ge datetime'2026-05-04T08:00:00'", [202, 203]],
     ["Account", "Amount gt 7.5", [101]],
+    ["Contact", "", [400, 4]],
     ["Contact", "Nothing eq 1", [400, 4]],
     ["Contact", "Name eq 'a' or", [400, 4]],
     ["Contact", "Name eq 'a') or (1 eq 1", [400, 4]],

@@ -80,9 +80,16 @@ test("certificates and other providers sign in only where the server is set to t
   caller = new Caller(started);
   server.switches.authentication = { type: "Extended", authUrl: "Login/Other.aspx" };
   expect(await (await caller.send("Login/Other.aspx")).text()).toContain('action="../ExternalLogin"');
-  const answer = await caller.send("ExternalLogin", form);
-  const address = answer.headers.get("location") ?? "";
-  expect([answer.status, address, await status(address)]).toEqual([302, "Nui/ViewModule.aspx", 200]);
+  const leadsTo = async (...args: Parameters<Caller["send"]>) => (await caller.send(...args)).headers.get("location");
+  expect(await leadsTo("ExternalLogin", form)).toBe("Nui/ViewModule.aspx");
+  expect(await status("Nui/ViewModule.aspx")).toBe(200);
+  // Where somebody is signed in, there is no page to do so, until the next sign-out.
+  expect([await leadsTo(""), await leadsTo("Login/Other.aspx")]).toEqual([
+    "Nui/ViewModule.aspx",
+    "../Nui/ViewModule.aspx",
+  ]);
+  await caller.send("0/rest/MainMenuService/Logout", { method: "POST" });
+  expect(await leadsTo("")).toBeNull();
 });
 
 test("foreign pages and names are refused", async () => {

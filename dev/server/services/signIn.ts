@@ -67,6 +67,10 @@ const signInPage = (action: string) =>
   page(`<form method="post" action="${action}"><input type="hidden" name="offset"><button>Sign in</button></form>
 <script>document.forms[0].offset.value = new Date().getTimezoneOffset();</script>`);
 
+/** The page of signed-in users, at which clients know that a sign-in has succeeded. */
+const application = "Nui/ViewModule.aspx";
+const redirect = (location: string): Answer => ({ status: 302, headers: { location } });
+
 /** Signing in and out, with each of the ways that clients know. */
 export const signIn: readonly Route[] = [
   {
@@ -122,7 +126,7 @@ export const signIn: readonly Route[] = [
     answer({ server, incoming }) {
       if (!isExternal(server)) return undefined;
       const offset = Number(new URLSearchParams(incoming.body.toString()).get("offset")) || 0;
-      return withSession(begin(server, knownUser(server), offset), { status: 302, headers: { location: mainPage } });
+      return withSession(begin(server, knownUser(server), offset), redirect(application));
     },
   },
   {
@@ -131,15 +135,12 @@ export const signIn: readonly Route[] = [
     isOpen: true,
     answer({ server, user }, path = "") {
       if (!isExternal(server) || !["", server.switches.authentication.authUrl].includes(path)) return undefined;
-      const root = "../".repeat(path.split("/").length - 1);
-      // Whoever is signed in already is led on at once.
-      return user ? { status: 302, headers: { location: root + mainPage } } : signInPage(`${root}ExternalLogin`);
+      const site = "../".repeat(path.split("/").length - 1);
+      // Whoever is signed in goes on at once: so a client's window sees that there is somebody to sign out.
+      return user ? redirect(site + application) : signInPage(`${site}ExternalLogin`);
     },
   },
 ];
-
-/** What signed-in users come to. */
-const mainPage = "Nui/ViewModule.aspx";
 
 const isExternal = ({
   switches: {

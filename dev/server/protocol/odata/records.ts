@@ -39,7 +39,7 @@ export const notFound = () => new Refusal("notFound", "Record not found");
 function read({ records, reader }: Context, { model, id, isCount, options }: Target): Answer {
   const { models } = records;
   const filter = options.get("$filter");
-  const where = id ? is("Id", id) : filter ? readFilter(filter, model, models, reader) : undefined;
+  const where = id ? is("Id", id) : filter === undefined ? undefined : readFilter(filter, model, models, reader);
   if (isCount) {
     const count = records.count({ model, where }, reader);
     return { status: 200, headers: { "content-type": "text/plain" }, body: String(count) };

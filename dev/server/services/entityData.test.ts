@@ -156,6 +156,18 @@ test("a record is created, changed and deleted, and a create that comes again is
   expect([(await remove())[0], (await remove())[0], (await ask(address))[1].error.code]).toEqual([204, 404, 1]);
 });
 
+test("decimals are texts, however clients write them", async () => {
+  const address = `AccountCollection(guid'${id(101)}')`;
+  for (const [sent, told] of [
+    ["12.50", "12.50"],
+    [3, "3"],
+    ["1e-7", "0.0000001"],
+  ]) {
+    await ask(address, { method: "MERGE", body: { Amount: sent } });
+    expect((await ask(address))[1].d.Amount).toBe(told);
+  }
+});
+
 test("moments are told in UTC, or as the clock on the user's wall shows them", async () => {
   const address = `ActivityCollection(guid'${id(202)}')?$select=StartDate`;
   const moment = Date.parse("2026-05-04T08:00:00Z");

@@ -22,13 +22,21 @@ export function toStored(value: Value, type: ColumnType, name = type as string):
   if (type === "bool" && typeof value === "boolean") return value ? 1 : 0;
   if (type === "number" && Number.isFinite(value)) return value as number;
   if (type === "string" && typeof value === "string") return value;
-  const given = type === "decimal" && typeof value === "number" ? String(value) : value;
+  const given = type === "decimal" ? withoutExponent(String(value)) : value;
   if (typeof given === "string" && text[type]?.test(given)) {
     if (type !== "guid" && type !== "lookup") return given;
     return type === "lookup" && given === emptyId ? null : given.toLowerCase();
   }
   throw new Refusal("unreadable", `"${name}" takes no such value`);
 }
+
+/** Clients write very small numbers as "1e-7". */
+const withoutExponent = (decimal: string) =>
+  decimal.includes("e")
+    ? Number(decimal)
+        .toFixed(20)
+        .replace(/\.?0+$/, "")
+    : decimal;
 
 /** The value of what is stored; large ones are never handed out with the others. */
 export function fromStored(stored: Stored, type: ColumnType): Value {

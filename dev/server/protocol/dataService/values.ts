@@ -43,7 +43,7 @@ const readers: Readonly<Record<ColumnType, (value: unknown) => Value>> = {
   lookup: readId,
   string: (value) => (typeof value === "object" ? JSON.stringify(value) : String(value)),
   number: readNumber,
-  decimal: (value) => decimalText(readNumber(value)),
+  decimal: readNumber,
   bool: (value) => {
     if (typeof value === "boolean") return value;
     throw unreadable(`${JSON.stringify(value)} is neither true nor false`);
@@ -65,12 +65,6 @@ function readNumber(value: unknown): number {
   const number = typeof value === "string" && value.trim() !== "" ? Number(value) : value;
   if (typeof number === "number" && Number.isFinite(number)) return number;
   throw unreadable(`${JSON.stringify(value)} is no number`);
-}
-
-/** Decimals are kept as text, without an exponent. */
-function decimalText(value: number): string {
-  const text = String(value);
-  return text.includes("e") ? value.toFixed(20).replace(/\.?0+$/, "") : text;
 }
 
 function readMoment(value: unknown): string {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { root } from "#toolkit/classes/registry";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import "#core/dates/datePeriods";
@@ -183,6 +183,23 @@ test("a phone fetches what its user has to do, not what is long past", () => {
   };
   new Function("Quovane", `return ${SyncFilter.join("\n")}`)(root)({ currentFilter, success });
   expect(result?.subfilters?.map(({ property }) => property)).toEqual(["DueDate", "Owner"]);
+});
+
+test("a deal is as probable as its stage, and the amount of a product has no more than cents", () => {
+  const given = run(configuration.modules["MobileDealModelConfig"]!).map((call) => call.given);
+  const { executeFn } = given.find(([, rule]) => rule.name === "Amount")![1];
+  const inserting = given.find(([, event]) => event === "Inserting")![2];
+  const record = (values: Settings) => {
+    const known = new Map(Object.entries(values));
+    return { get: (name: string) => known.get(name), set: (name: string, value: unknown) => known.set(name, value) };
+  };
+  const callbacks = { success: vi.fn() };
+  const product = record({ Quantity: 3, Price: 129.9 });
+  executeFn(product, null, "Price", {}, callbacks);
+  const deal = record({ Stage: record({ Probability: 50 }) });
+  inserting.call(deal, callbacks);
+  expect([product.get("Amount"), deal.get("Probability")]).toEqual([389.7, 50]);
+  expect(callbacks.success).toHaveBeenCalledTimes(2);
 });
 
 test("every title is used, and every one that is used is there", () => {

@@ -16,6 +16,7 @@ const texts: Readonly<Record<string, Words>> = {
   ContactOptionsTitle: "Contact options | Kontaktwege | דרכי התקשרות | Засоби зв'язку",
   ContactOptionPlaceholder: "Choose a type | Art auswählen | בחירת סוג | Виберіть тип",
   AccountFilterTitle: "Account | Firma | לקוח | Контрагент",
+  ShowAccountTitle: "Show the account | Firma anzeigen | הצגת הלקוח | Показати контрагента",
   FilesTitle: "Attachments | Anlagen | קבצים מצורפים | Вкладення",
   EmailRuleMessage:
     "This is no email address | Das ist keine E-Mail-Adresse | זו אינה כתובת דוא״ל | Це не адреса ел. пошти",

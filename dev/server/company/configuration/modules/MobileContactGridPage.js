@@ -1,4 +1,4 @@
-// The contact list, which remembers where it was left when the user comes back to it.
+// The contact list, which leads to the firm of each contact, too.
 
 Quovane.LastLoadedPageData = {
   controllerName: "Quovane.configuration.ContactGridPageController",
@@ -22,4 +22,9 @@ Quovane.define("Quovane.configuration.controller.ContactGridPage", {
   extend: "Quovane.controller.BaseGridPage",
   statics: { Model: Quovane.model.Contact },
   options: { refs: { view: "#ContactGridPage" } },
+  onActionExecutionStart(action) {
+    if (action.getName() !== "ShowAccount") return this.callBase(action);
+    const recordId = action.getRecord().getLookupPrimaryColumnValue("Account");
+    if (recordId) Quovane.util.openPreviewPage("Account", { recordId, isStartRecord: true });
+  },
 });

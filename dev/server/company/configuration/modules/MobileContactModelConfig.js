@@ -111,6 +111,7 @@ Quovane.sdk.RecordPage.addColumnSet("ContactFile", { name: "primaryColumnSet", i
 ]);
 Quovane.sdk.GridPage.setPrimaryColumn("ContactFile", "Name");
 Quovane.sdk.GridPage.setSubtitleColumns("ContactFile", ["CreatedOn"]);
+Quovane.sdk.GridPage.setOrderByColumns("ContactFile", { column: "CreatedOn", orderType: Quovane.OrderTypes.DESC });
 
 Quovane.sdk.Actions.add("Contact", {
   name: "Call",
@@ -143,5 +144,15 @@ Quovane.sdk.Actions.add("Contact", {
   ],
   defineTitle: "Sys.Action.Meeting.Title",
 });
-Quovane.sdk.Actions.add("Contact", { name: "Copy", actionClassName: "Quovane.ActionCopy", position: 4 });
-Quovane.sdk.Actions.add("Contact", { name: "Delete", actionClassName: "Quovane.ActionDelete", position: 5 });
+// The contact list itself knows what to do when this is chosen.
+Quovane.sdk.Actions.add("Contact", {
+  name: "ShowAccount",
+  title: "ShowAccountTitle",
+  icon: { ImageId: "AccountSection" },
+  position: 4,
+  useMask: false,
+  isVisibleInGrid: true,
+  isVisibleInPreview: false,
+});
+Quovane.sdk.Actions.add("Contact", { name: "Copy", actionClassName: "Quovane.ActionCopy", position: 5 });
+Quovane.sdk.Actions.add("Contact", { name: "Delete", actionClassName: "Quovane.ActionDelete", position: 6 });

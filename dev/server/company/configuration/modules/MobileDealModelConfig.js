@@ -2,9 +2,10 @@
 
 Quovane.sdk.GridPage.setTitle("Deal", "DealSectionTitle");
 Quovane.sdk.GridPage.setPrimaryColumn("Deal", "Name");
-Quovane.sdk.GridPage.setSubtitleColumns("Deal", ["Account", "Stage"]);
+Quovane.sdk.GridPage.setSubtitleColumns("Deal", ["Account", "Stage", "CloseDate"]);
 Quovane.sdk.GridPage.setSecondaryColumn("Deal", "Amount", "AmountLabel");
-Quovane.sdk.GridPage.setOrderByColumns("Deal", { column: "CloseDate", orderType: Quovane.OrderTypes.DESC });
+// Open ones first, and of these what has to be decided soonest.
+Quovane.sdk.GridPage.setOrderByColumns("Deal", ["Stage.IsFinal", "CloseDate"]);
 Quovane.sdk.GridPage.setSearchColumns("Deal", ["Name", "Account"]);
 Quovane.sdk.GridPage.setAdditionalFilterModule("Deal", {
   name: "Stage",
@@ -83,12 +84,12 @@ Quovane.sdk.Model.addBusinessRule("DealProduct", {
   ruleType: Quovane.RuleTypes.Custom,
   triggeredByColumns: ["Quantity", "Price"],
   executeFn: (record, _rule, _columnName, _customData, callbacks) => {
-    const amount = (record.get("Quantity") || 0) * (record.get("Price") || 0);
-    record.set("Amount", amount, { stopSubsequentInvocationsOfThisRule: true });
+    const cents = Math.round((record.get("Quantity") || 0) * (record.get("Price") || 0) * 100);
+    record.set("Amount", cents / 100, { stopSubsequentInvocationsOfThisRule: true });
     callbacks.success.call(callbacks.scope);
   },
 });
 Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.Inserting, function (config) {
-  if (this.get("Probability") === null) this.set("Probability", this.get("Stage")?.get("Probability") ?? null);
+  this.set("Probability", this.get("Probability") ?? this.get("Stage")?.get("Probability") ?? null);
   config.success.call(config.scope);
 });

@@ -295,6 +295,7 @@ test("what can't be read is refused, never answered without it", () => {
     select(compare("Account", 3, value(10, "1 or 1=1"))),
     select(compare("BirthDate", 3, value(8, '"soon"'))),
     select(compare("Name", 3, macro(99))),
+    select(compare("CreatedOn", 3, { ...macro(24), functionArgument: value(1, "many") })),
     select(group([{ filterType: "toString" }])),
     select(null, { rowCount: "1; delete" }),
     ["UpdateQuery", write("Contact", { Name: value(1, "a") }, { filters: group([]) })],

@@ -11,7 +11,11 @@ interface Moment {
 
 /** Values that depend on who asks, and when. A filter that means the day alone says so itself. */
 export function readMacro({ macrosType, functionArgument }: Given, { asker, now }: Moment): Constant {
-  const later = (hours: number): Constant => ({ value: new Date(now + hours * hour).toISOString(), type: "datetime" });
+  const later = (hours: number): Constant => {
+    const moment = new Date(now + hours * hour);
+    if (Number.isNaN(moment.getTime())) throw unreadable("A macro has no number of days or hours that leads to a date");
+    return { value: moment.toISOString(), type: "datetime" };
+  };
   const count = () => {
     const { parameter } = given(functionArgument, "number of days or hours");
     return Number(readParameter(given(parameter, "number of days or hours")).value);

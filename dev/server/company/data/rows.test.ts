@@ -70,7 +70,7 @@ test("the company is as large as it says, and the same every time", () => {
   expect(sizes["Contact"]).toBeGreaterThan(1400);
   expect(sizes["Activity"]).toBeGreaterThan(3800);
   const large = new Map(company.rows({ seed: 1, size: "large", now }));
-  expect(large.get("Product")?.length).toBeGreaterThan(25_000);
+  expect([sizes["Product"], large.get("Product")?.length]).toEqual([1250, 25_000]);
   const later = new Date(2026, 4, 13, 18);
   expect(new Map(company.rows({ seed: 1, size: "small", now: later }))).toEqual(rows);
   expect(new Map(company.rows({ seed: 2, size: "small", now })).get("Contact")).not.toEqual(rows.get("Contact"));

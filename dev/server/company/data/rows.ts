@@ -18,7 +18,8 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
   const days = new Days(now);
   const firms = makeAccounts(seed, days, 250);
   const people = makeContacts(seed, days, firms);
-  const products = makeProducts(seed, days, size);
+  // One place is left for the product that has nothing but its name.
+  const products = makeProducts(seed, days, size).slice(1);
   const { sales, items } = makeDeals(seed, days, people, products);
   const activities = makeActivities(seed, days, people, sales);
   const { orders, visits, files, history } = makePapers(seed, days, people, sales);

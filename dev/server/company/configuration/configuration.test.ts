@@ -173,6 +173,21 @@ test("the manifest names models, columns, modules and titles that there are", ()
   expect(faults).toEqual([]);
 });
 
+test("whatever opens from a record page has pages in the manifest", () => {
+  const opened = Object.values(configuration.modules)
+    .flatMap(run)
+    .flatMap(({ operation, given: [model, ...given] }) => {
+      if (operation === "Details.add") return given[0].model;
+      if (operation === "RecordPage.addEmbeddedDetail") return given[0].pagingConfig ? given[0].modelName : [];
+      if (operation !== "RecordPageMetadataApplier.applyMetadata") return [];
+      const details = [model, ...given].flat().filter(({ propertyName }) => propertyName === "details");
+      return details.map(({ values }) => values.entitySchemaName);
+    });
+  const known = manifest.flatMap((part) => Object.keys((part as Settings)["Models"]));
+  expect([...new Set(opened)].sort()).toEqual(["Activity", "Contact", "ContactFile", "Deal", "DealProduct"]);
+  expect(known).toEqual(expect.arrayContaining(opened));
+});
+
 test("a phone fetches what its user has to do, not what is long past", () => {
   const items = manifest.flatMap((part) => (part as Settings)["SyncOptions"].ModelDataImportConfig);
   const { SyncFilter } = items.find(({ Name }) => Name === "Activity");

@@ -69,6 +69,8 @@ const standard = {
       RequiredModels: ["Account", "ContactCommunication", "CommunicationType", "ContactFile", "City", "Country"],
       ModelExtensions: ["MobileContactModelConfig", "MobileContactRules"],
     },
+    // What the lists of details show has pages, too.
+    ContactFile: { RequiredModels: ["Contact"] },
     Account: {
       RequiredModels: ["Contact", "AccountType", "Industry", "City", "Country", "Activity", "Deal"],
       ModelExtensions: ["MobileAccountModelConfig"],
@@ -165,6 +167,7 @@ const sales = {
         AssociatedModels: ["Activity", { Name: "DealProduct", ParentColumnName: "Deal", MasterColumnName: "Id" }],
       },
     },
+    DealProduct: { RequiredModels: ["Deal", "Product"] },
     Activity: { ModelExtensions: ["MobileActivityRules"] },
   },
   SyncOptions: {

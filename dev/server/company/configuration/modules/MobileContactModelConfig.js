@@ -109,6 +109,7 @@ Quovane.sdk.RecordPage.addColumnSet("ContactFile", { name: "primaryColumnSet", i
   { name: "Name" },
   { name: "Data", hideLabel: true, displayColumn: "Name" },
 ]);
+Quovane.sdk.GridPage.setTitle("ContactFile", "FilesTitle");
 Quovane.sdk.GridPage.setPrimaryColumn("ContactFile", "Name");
 Quovane.sdk.GridPage.setSubtitleColumns("ContactFile", ["CreatedOn"]);
 Quovane.sdk.GridPage.setOrderByColumns("ContactFile", { column: "CreatedOn", orderType: Quovane.OrderTypes.DESC });

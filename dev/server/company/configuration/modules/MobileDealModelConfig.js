@@ -49,6 +49,16 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
   },
   [{ name: "Product", hideLabel: true }, { name: "Quantity" }, { name: "Price" }, { name: "Amount", readOnly: true }],
 );
+Quovane.sdk.GridPage.setPrimaryColumn("DealProduct", "Product");
+Quovane.sdk.GridPage.setSubtitleColumns("DealProduct", ["Deal"]);
+Quovane.sdk.GridPage.setSecondaryColumn("DealProduct", "Quantity");
+Quovane.sdk.RecordPage.addColumnSet("DealProduct", { name: "primaryColumnSet", isPrimary: true }, [
+  { name: "Product" },
+  { name: "Deal" },
+  { name: "Quantity" },
+  { name: "Price" },
+  { name: "Amount", readOnly: true },
+]);
 Quovane.sdk.Details.add("Deal", {
   name: "Activities",
   position: 10,

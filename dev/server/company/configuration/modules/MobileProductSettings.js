@@ -151,7 +151,5 @@ Quovane.sdk.ActionsMetadataApplier.applyMetadata(
 Quovane.sdk.GridPage.setTitle("Product", "ProductSectionTitle");
 Quovane.sdk.GridPage.setSearchColumns("Product", ["Name", "Code"]);
 Quovane.sdk.GridPage.setOrderByColumns("Product", "Name");
-Quovane.sdk.GridPage.setPrimaryColumn("DealProduct", "Deal");
-Quovane.sdk.GridPage.setSecondaryColumn("DealProduct", "Quantity");
 // New variants may be noted on the way; the price list itself is kept in the office.
 Quovane.sdk.Module.setChangeModes("Product", [Quovane.ChangeModes.Create]);

@@ -2,7 +2,7 @@ import { Cloneable } from "#core/serializing/cloneable";
 import { abstractCall } from "#toolkit/classes/define";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
-import type { RecordWrite } from "#toolkit/records/changes";
+import { RecordsWrite } from "#toolkit/records/changes";
 import { DataProxy, type OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
@@ -15,8 +15,8 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
   recordsToCommit: RecordModel[] = [];
   /** The stores of those associations; they forget their removed records then. */
   assocStores: Store[] = [];
-  /** The records that the write contains, and what it erases of those stores, as both were when it was sent. */
-  private writes: [RecordModel, RecordWrite][] = [];
+  /** What is being written, and the removed records of those stores that it erases. */
+  private recordsWrite = new RecordsWrite();
   private erased: RecordModel[] = [];
   operation: DataOperation | null = null;
   callback: OperationCallback | null = null;
@@ -34,7 +34,7 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
 
   /** Notes what a write contains, for a proxy that begins one. What changes later is left for the next. */
   protected startWrite(records: readonly RecordModel[]): void {
-    for (const record of records) this.writes.push([record, record.beginWrite()]);
+    for (const record of records) record.beginWrite(this.recordsWrite);
   }
 
   /** The same for the details in an association's store: those inserted or updated, and all that were removed. */
@@ -45,20 +45,16 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
     this.erased.push(...store.getRemovedRecords());
   }
 
-  private endWrites(hasArrived: boolean): void {
-    for (const [record, write] of this.writes) record.endWrite(write, hasArrived);
-  }
-
   protected startOver(): void {
     this.recordsToCommit = [];
     this.assocStores = [];
-    this.writes = [];
+    this.recordsWrite = new RecordsWrite();
     this.erased = [];
   }
 
   commitRecords(): void {
-    const { recordsToCommit, assocStores, erased } = this;
-    this.endWrites(true);
+    const { recordsToCommit, assocStores, recordsWrite, erased } = this;
+    recordsWrite.state = "arrived";
     this.startOver();
     for (const record of recordsToCommit) record.commit();
     for (const store of assocStores) store.clearRemovedRecords(erased);
@@ -66,7 +62,7 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
 
   /** Ends a write that failed or was cancelled: nothing of it counts as saved. */
   protected forgetRecords(): void {
-    this.endWrites(false);
+    this.recordsWrite.state = "failed";
     this.startOver();
   }
 }

@@ -10,7 +10,7 @@ export class Changes {
   readonly values: Values = valuesOf();
   private marked: Set<string> | null = null;
 
-  constructor(protected readonly record: Changing) {}
+  constructor(private readonly record: Changing) {}
 
   track(column: string, old: unknown, value: unknown): void {
     const { record, values } = this;
@@ -31,7 +31,32 @@ export class Changes {
   }
 }
 
-/** A write of a record, from its sending to the commit that follows its answer: what changed since isn't part of it. */
-export class RecordWrite extends Changes {
-  hasArrived = false;
+/**
+ * A write of records, from its sending on: what changes in them later isn't part of it. Thousands of records are written at
+ * once, so they share it, and it keeps changes of those alone that have any.
+ */
+export class RecordsWrite {
+  state: "sent" | "arrived" | "failed" = "sent";
+  /** The list that most records need: of this write alone. */
+  readonly alone: readonly RecordsWrite[] = [this];
+  private readonly later = new Map<Changing, Changes>();
+
+  /** What changed in a record since. */
+  changesOf(record: Changing): Changes | null {
+    return this.later.get(record) ?? null;
+  }
+
+  track(record: Changing, column: string, old: unknown, value: unknown): void {
+    this.begin(record).track(column, old, value);
+  }
+
+  mark(record: Changing, column: string): void {
+    this.begin(record).mark(column);
+  }
+
+  private begin(record: Changing): Changes {
+    const changes = this.later.get(record) ?? new Changes(record);
+    this.later.set(record, changes);
+    return changes;
+  }
 }

@@ -2,7 +2,7 @@ import type { Base, ClassOf } from "../classes/base";
 import { classNameOf } from "../classes/registry";
 import { Evented } from "../events";
 import { isDate } from "../objects";
-import { Changes, RecordWrite } from "./changes";
+import { Changes, type RecordsWrite } from "./changes";
 import { type Converter, type Field, forgetSchema, schemaOf } from "./fields";
 import { copyValues, type Values, valuesOf } from "./values";
 
@@ -23,7 +23,7 @@ export class ValueRecord extends Evented {
   private changes: Changes | null = null;
   private owners: RecordOwner[] | null = null;
   /** Writes that no commit followed yet, in the order of their sending. */
-  private writes: readonly RecordWrite[] | null = null;
+  private writes: readonly RecordsWrite[] | null = null;
   private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
   /** A record is made of the values of its columns, whatever they are called. */
   declare static create: <T extends Base>(this: ClassOf<T>, values?: Readonly<Record<string, unknown>>) => T;
@@ -134,13 +134,14 @@ export class ValueRecord extends Evented {
   private track(column: string, old: unknown, value: unknown): void {
     this.changes ??= new Changes(this);
     this.changes.track(column, old, value);
-    if (this.writes) for (const write of this.writes) write.track(column, old, value);
+    if (this.writes) for (const write of this.writes) write.track(this, column, old, value);
   }
 
   /** Makes a column count as changed whatever its value, until the next commit. */
   markModified(column: string): void {
     this.changes ??= new Changes(this);
-    for (const changes of [this.changes, ...(this.writes ?? [])]) changes.mark(column);
+    this.changes.mark(column);
+    if (this.writes) for (const write of this.writes) write.mark(this, column);
   }
 
   isModified(column: string): boolean {
@@ -155,38 +156,37 @@ export class ValueRecord extends Evented {
   /** All that the record holds counts as saved; after a write, what it held when that was sent. */
   commit(): void {
     this.phantom = false;
-    const written = this.writes?.find(({ hasArrived }) => hasArrived) ?? null;
-    this.changes = written;
-    if (written) this.keepWrites((write) => write !== written);
+    this.changes = null;
+    if (!this.writes) return;
+    const written = this.getWritten();
+    if (!written) return;
+    this.changes = written.changesOf(this);
+    const place = this.writes.indexOf(written);
+    this.writes = place + 1 < this.writes.length ? this.writes.slice(place + 1) : null;
   }
 
   /** Says that the record is written as it is now. What changes from here on isn't saved with it. */
-  beginWrite(): RecordWrite {
-    const write = new RecordWrite(this);
-    this.writes = this.writes ? [...this.writes, write] : [write];
-    return write;
+  beginWrite(write: RecordsWrite): void {
+    const written = this.getWritten();
+    const open = this.writes?.filter((other) => other === written || other.state === "sent") ?? [];
+    this.writes = open.length > 0 ? [...open, write] : write.alone;
   }
 
-  /** Says how a write ended. One that failed saved nothing; one that arrived waits for the commit. */
-  endWrite(write: RecordWrite, hasArrived: boolean): void {
-    write.hasArrived = hasArrived;
-    const place = this.writes?.indexOf(write) ?? -1;
-    this.keepWrites((other, index) => (hasArrived ? index >= place : other !== write));
+  /** The last write that arrived, if no commit followed it. */
+  private getWritten(): RecordsWrite | undefined {
+    let written: RecordsWrite | undefined;
+    for (const write of this.writes ?? []) if (write.state === "arrived") written = write;
+    return written;
   }
 
-  private keepWrites(isKept: (write: RecordWrite, index: number) => boolean): void {
-    const kept = this.writes?.filter(isKept) ?? [];
-    this.writes = kept.length > 0 ? kept : null;
-  }
-
-  /** Whether a write of the record has begun that no commit followed yet. */
-  isBeingWritten(): boolean {
-    return this.writes !== null;
-  }
-
-  /** The same, of a write that has arrived. */
+  /** Whether a write of the record has arrived that no commit followed. */
   isWritten(): boolean {
-    return this.writes?.some(({ hasArrived }) => hasArrived) === true;
+    return this.getWritten() !== undefined;
+  }
+
+  /** The same, or whether one is on its way. */
+  isBeingWritten(): boolean {
+    return this.writes?.some(({ state }) => state !== "failed") === true;
   }
 
   /** Puts the values of the last commit back. */

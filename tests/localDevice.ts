@@ -2,6 +2,7 @@ import { DatabaseHelper } from "#database/engine/databaseHelper";
 import type { StatementResult } from "#database/executor";
 import { dbExecutor } from "#database/executor";
 import { replaceEnvironment } from "#toolkit/environment";
+import { fetchWith } from "../dev/host/cookies";
 import type { LoggedCall } from "../dev/host/device";
 import { testDevice } from "./scriptContext";
 import "#database/engine/browserManager";
@@ -25,6 +26,7 @@ export function connectDevice(platform: "hybrid" | "webkit" = "hybrid") {
       waiting.set(++count, [success, failure]);
       void page.call({ id: count, service, action, args: args as unknown[] });
     },
+    fetch: (address, request) => fetchWith(device.cookies, address, request),
   });
   DatabaseHelper.initializeManager(platform);
   return {

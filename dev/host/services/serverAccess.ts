@@ -35,7 +35,7 @@ export function settingsOf(device: Device): Settings {
 
 /** Posts to the client's server as the client itself would. Fails in the words that the client expects of native services. */
 export async function post(device: Device, path: string, order: Order = {}): Promise<Response> {
-  const { body, signal = null, inWorkspace = true } = order;
+  const { body, signal = new AbortController().signal, inWorkspace = true } = order;
   const { ServerUrl, WorkspaceId } = settingsOf(device);
   const workspace = inWorkspace && WorkspaceId ? `${WorkspaceId.split(";")[0]}/` : "";
   const address = ServerUrl + workspace + path;
@@ -45,13 +45,12 @@ export async function post(device: Device, path: string, order: Order = {}): Pro
     "x-quovane-mobile": "true",
     orvcsrf: device.cookies.for(address).get("ORVCSRF") ?? "",
   };
-  let answer: Response;
-  try {
-    answer = await fetchWith(device.cookies, address, { method: "POST", headers, body: JSON.stringify(body), signal });
-  } catch (error) {
-    const isAborted = signal?.aborted;
-    throw { errorType: isAborted ? errorTypes.aborted : errorTypes.noConnection, message: String(error) };
-  }
+  const limit = AbortSignal.timeout(120_000);
+  const request = { method: "POST", headers, body: JSON.stringify(body), signal: AbortSignal.any([signal, limit]) };
+  const answer = await fetchWith(device.cookies, address, request).catch((error) => {
+    const ended = signal.aborted ? errorTypes.aborted : limit.aborted ? errorTypes.timeout : errorTypes.noConnection;
+    throw { errorType: ended, message: String(error) };
+  });
   if (answer.ok) return answer;
   const data = { statusCode: answer.status, responseText: await answer.text() };
   const errorType = answer.status === 401 ? errorTypes.unauthorized : errorTypes.refused;

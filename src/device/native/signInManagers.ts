@@ -8,10 +8,10 @@ import type {
   SignOutWindow,
 } from "#device/facades/signInServices";
 import { callPlugin, plugin } from "#device/plugins/bridge";
-import { type Answers, answer, run } from "#toolkit/answer";
+import { type Answers, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { callNamed, pluginException } from "./pluginCall";
+import { pluginException } from "./pluginCall";
 
 const page = "QVExternalLoginPage";
 
@@ -50,46 +50,51 @@ singleton(HybridExternalLoginPageManager, "Quovane.nativeApi.HybridExternalLogin
 /** The cookies that the phone keeps for all of the application. */
 class HybridCookieManager extends Base implements CookieManager {
   get(config: CookieRequest): void {
-    answer(config, async () => [await call<string>("get", config.url, config.name)]);
+    this.ask(config, "get", config.url, config.name);
   }
 
   getCSRF(config: CookieRequest): void {
-    answer(config, async () => [await call<string>("getCSRF", config.url)]);
+    this.ask(config, "getCSRF", config.url);
   }
 
-  clearAll(config: Answers): void {
-    answer(config, async () => {
-      await call("clearAll");
-      return [];
-    });
+  clearAll({ success, failure, scope }: Answers): void {
+    this.ask({ success: () => run(success, scope, []), failure, scope }, "clearAll");
+  }
+
+  private ask(config: Answers<[string]>, method: string, ...args: unknown[]): void {
+    callPlugin("QVCookie", method, ...args).then(
+      (value) => run(config.success, config.scope, [value]),
+      (error) => this.handleFailure(config, method, error),
+    );
+  }
+
+  handleFailure({ failure, scope }: Answers<[string]>, methodName: string, error: unknown): void {
+    run(failure, scope, [pluginException("QVCookie", methodName, JSON.stringify(error))]);
   }
 }
-
-const call = <T>(method: string, ...args: unknown[]) =>
-  callNamed<T>("QVCookie", method, args, (error) => JSON.stringify(error));
 
 singleton(HybridCookieManager, "Quovane.nativeApi.HybridCookieManager", { also: ["Quovane.HybridCookieManager"] });
 
 /** Signs in and out on the native side, which has the credentials. */
 class HybridAuthEngineManager extends Base implements AuthEngineManager {
   login(config: Answers): void {
-    use("login", config);
+    this.use("login", config);
   }
 
   logout(config: Answers): void {
-    use("logout", config);
+    this.use("logout", config);
   }
-}
 
-function use(action: "login" | "logout", config: Answers): void {
-  answer(config, async () => {
-    try {
-      await callPlugin("QVAuthEnginePlugin", action);
-    } catch (error) {
-      throw exceptionParser().getException(error);
-    }
-    return [];
-  });
+  private use(method: "login" | "logout", config: Answers): void {
+    callPlugin("QVAuthEnginePlugin", method).then(
+      () => run(config.success, config.scope, []),
+      (error) => this.callFailure(config, method, error),
+    );
+  }
+
+  callFailure({ failure, scope }: Answers, _methodName: string, error: unknown): void {
+    run(failure, scope, [exceptionParser().getException(error)]);
+  }
 }
 
 singleton(HybridAuthEngineManager, "Quovane.nativeApi.HybridAuthEngineManager");

@@ -8,7 +8,7 @@ import { published } from "#toolkit/classes/publish";
 export interface AuthScheme {
   type?: unknown;
   /** The page on which users sign in, below the server's address. */
-  authUrl?: string;
+  authUrl?: string | null;
 }
 
 export interface LoginConfig extends Answers {

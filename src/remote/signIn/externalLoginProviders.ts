@@ -1,6 +1,6 @@
 import { encodeServiceUrl } from "#core/addresses/serverAddress";
 import { servicePaths } from "#core/addresses/servicePaths";
-import { AuthenticationException } from "#core/failures/exceptions";
+import { AuthenticationException, Exception } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
@@ -39,7 +39,9 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
             failure,
           }),
         );
-      } catch (exception) {
+      } catch (failed) {
+        // Of a window that the user has closed nothing more is known.
+        const exception = failed ?? Exception.create({ message: this.getAuthFailedMessage() });
         logger.error(exception);
         throw exception;
       }
@@ -83,8 +85,8 @@ export class FederatedLoginProvider extends BaseExternalPageLoginProvider {
 export class ExtendedLoginProvider extends BaseExternalPageLoginProvider {
   static AuthenticationUrl: string | undefined;
 
-  static override initialize({ authUrl = "" }: AuthScheme): void {
-    this.AuthenticationUrl = currentUserInfo.serverUrl + authUrl;
+  static override initialize({ authUrl }: AuthScheme): void {
+    this.AuthenticationUrl = currentUserInfo.serverUrl + (authUrl ?? "");
   }
 
   static override login(config: LoginConfig): void {

@@ -128,11 +128,11 @@ test("a certificate is given to the device once, and refused by the server in it
 
 test("pages of the server are shown in a window, where there can be one", async () => {
   const opened: unknown[] = [];
-  let outcome: "authorized" | "authorizationFailed" = "authorized";
+  let outcome: "authorized" | "authorizationFailed" | "failure" = "authorized";
   vi.spyOn(externalLoginPage, "close").mockImplementation(() => opened.push("closed"));
   vi.spyOn(externalLoginPage, "open").mockImplementation((config) => {
     opened.push(config?.options?.url);
-    config?.[outcome]?.("no");
+    config?.[outcome]?.(outcome === "failure" ? undefined : "no");
   });
   loginManager.initialize({ type: "Extended", authUrl: "sso" });
   currentUserInfo.serverUrl = "https://other/";
@@ -140,9 +140,11 @@ test("pages of the server are shown in a window, where there can be one", async 
   loginManager.initialize({ type: "Federated" });
   outcome = "authorizationFailed";
   await expect(login()).rejects.toBe("no");
+  outcome = "failure";
+  await expect(login()).rejects.toMatchObject({ message: "Authentication error" });
   constants.RunInSyncService = true;
   await expect(login()).rejects.toBeInstanceOf(AuthenticationException);
   await expect(logout()).rejects.toBeInstanceOf(AuthenticationException);
   constants.RunInSyncService = false;
-  expect(opened).toEqual(["https://s/sso", "closed", "https://other/", "closed"]);
+  expect(opened).toEqual(["https://s/sso", "closed", "https://other/", "closed", "https://other/"]);
 });

@@ -147,3 +147,30 @@ test("the look follows the device", async () => {
     ["qv-iphone-has-home-indicator", 1],
   ]);
 });
+
+test.each(variants)("with the query '%s' users sign in and out on the server's own page", async (query) => {
+  await start("MobileMainPage.html", query);
+  const use = (service: string, operation: string, config = {}) =>
+    page.evaluate(
+      ([service, operation, config]) =>
+        new Promise((success, failure) =>
+          (globalThis as Script).Quovane[service][operation]({ ...config, success, failure }),
+        ),
+      [service, operation, config] as const,
+    );
+  await page.evaluate(async () => {
+    const { Quovane } = globalThis as Script;
+    const scheme = { type: "Extended", authUrl: "sso/page" };
+    await fetch("server/__dev/auth", { method: "POST", body: JSON.stringify(scheme) });
+    Quovane.CurrentUserInfo.serverUrl = new URL("server/", location.href).href;
+    Quovane.LoginManager.initialize(scheme);
+  });
+  const opened = query ? page.waitForEvent("popup") : undefined;
+  const signedIn = use("LoginManager", "login");
+  const place = (await opened) ?? page.frameLocator("iframe");
+  await place.getByRole("button", { name: "Sign in" }).click();
+  await signedIn;
+  expect([await use("AuthService", "getIsAuthorized"), await page.locator("iframe").count()]).toEqual([true, 0]);
+  await use("LoginManager", "logout");
+  expect(await use("AuthService", "getIsAuthorized")).toBe(false);
+});

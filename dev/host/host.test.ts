@@ -9,6 +9,7 @@ import { WebSocket } from "ws";
 import { Controls } from "./controls";
 import type { Device, Page } from "./device";
 import type { ToPage } from "./protocol";
+import { businessServer } from "./requests";
 import { Host } from "./server";
 
 let folder: string;
@@ -238,4 +239,32 @@ test("a test sets answers, raises events and returns to a snapshot", async () =>
   await ask(page, "QVFileSystem", "remove", "persistent", "kept");
   controls.restore();
   expect(readdirSync(device.files)).toEqual(["kept"]);
+});
+
+test("two phones use one server as two users, and a snapshot has a phone's sign-in", async () => {
+  const phones = [device, host.device("other")] as const;
+  const send = (phone: Device, path: string, body?: object) =>
+    fetch(new URL(`/phone/server/${path}`, address), {
+      method: body ? "POST" : "GET",
+      headers: { referer: `${address}${phone.name}/MobileMainPage.html` },
+      body: JSON.stringify(body),
+    });
+  const users = () =>
+    Promise.all(
+      phones.map(async (phone) => {
+        const answer = await send(phone, "Mobile/Services/MobileCodeService.ashx?functionName=getSystemInfo");
+        return answer.ok ? (await answer.json()).UserInfo.CultureName : answer.status;
+      }),
+    );
+  for (const [index, UserName] of ["ann", "ben"].entries()) {
+    const UserPassword = businessServer(device).passwords.get(UserName);
+    await send(phones[index] as Device, "ServiceModel/AuthService.svc/Login", { UserName, UserPassword });
+  }
+  const controls = new Controls(device);
+  controls.snapshot();
+  expect(await users()).toEqual(["en-GB", "de-DE"]);
+  await ask(connect(), "QVCookie", "clearAll");
+  expect(await users()).toEqual([401, "de-DE"]);
+  controls.restore();
+  expect(await users()).toEqual(["en-GB", "de-DE"]);
 });

@@ -28,6 +28,16 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
     this.scope = scope ?? this;
   }
 
+  /**
+   * A copy that serves one operation: what it keeps belongs to that operation, also when the next one starts before its
+   * answer.
+   */
+  protected copyForOperation(): this {
+    const serving = Object.assign(Object.create(Object.getPrototypeOf(this)), this) as this;
+    serving.startOver();
+    return serving;
+  }
+
   getTotalCount(_operation: DataOperation, _callback?: OperationCallback | null, _scope?: unknown): void {
     abstractCall(this, "getTotalCount");
   }

@@ -41,10 +41,7 @@ interface SeveralModels {
 
 type Finish = (results: StatementResult[], resultSet: ResultSet) => void;
 
-/**
- * The reading half of the offline proxy. Each operation is served by a copy of the proxy: what it keeps belongs to that
- * operation, also when the next one starts before its answer.
- */
+/** The reading half of the offline proxy. Each operation is served by a copy of the proxy. */
 export class OfflineReader extends BaseProxy {
   modelClass!: BaseModelClass;
   idProperty = "";
@@ -71,8 +68,7 @@ export class OfflineReader extends BaseProxy {
     scope: unknown,
     build: (serving: this) => Finish | null,
   ): boolean {
-    const serving = Object.assign(Object.create(Object.getPrototypeOf(this)), this) as this;
-    serving.startOver();
+    const serving = this.copyForOperation();
     serving.columnMaps = [];
     serving.sqls = [];
     serving.init(operation, callback, scope ?? this);

@@ -14,3 +14,8 @@ export const { getAuthHeader, encodeURI: encodeAddress } = replaceable("Quovane.
     return platform.isWebKit ? uri : encodeURI(uri.replace(halfPair, "\ufffd"));
   },
 });
+
+/** Percent-encodes a text that is part of an address. */
+export function encodeAddressPart(text: string): string {
+  return encodeURIComponent(text.replace(halfPair, "\ufffd"));
+}

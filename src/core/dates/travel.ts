@@ -1,4 +1,5 @@
 import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { environment } from "#toolkit/environment";
 import { formatDate } from "#toolkit/text/dates";
 import { fromWallClock, toWallClock } from "#toolkit/wallClock";
 import { parseDateValue, readWallClock } from "./isoDates";
@@ -64,9 +65,20 @@ export function writeODataMoment(date: Date): string {
   return `${withoutZone(toWallClock(date))}${getFormattedTimezoneOffset(date)}`;
 }
 
-/** A moment in a filter of OData: in UTC it has no zone. */
-export function writeODataFilterDate(date: Date, isUtc: boolean): string {
-  return isUtc ? withoutZone(date) : writeODataMoment(date);
+/**
+ * A date in a filter of OData, for a column of that type: in UTC it has no zone. A day is named by its midnight in UTC; a time
+ * is one of today, since no other day need have today's offset.
+ */
+export function writeODataFilterDate(date: Date, type: ColumnType, isUtc: boolean): string {
+  if (type === ColumnTypes.date) return formatDate(date, isUtc ? "Y-m-d\\T00:00:00" : "Y-m-d\\T00:00:00+00:00");
+  const moment = type === ColumnTypes.time ? sameTimeToday(date) : date;
+  return isUtc ? withoutZone(moment) : writeODataMoment(moment);
+}
+
+function sameTimeToday(time: Date): Date {
+  const today = new Date(environment.now());
+  today.setHours(time.getHours(), time.getMinutes(), time.getSeconds(), 0);
+  return today;
 }
 
 function withoutZone(date: Date): string {

@@ -1,0 +1,103 @@
+import { isMomentType } from "#core/dates/formats";
+import { readODataDate } from "#core/dates/travel";
+import { GUID_EMPTY } from "#core/values/guid";
+import type { ColumnType } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { ColumnConfig } from "#data/models/columns";
+import { isRecord } from "#data/models/converters";
+import { modelUtils } from "#data/models/modelUtils";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { classOf, columnOf } from "#database/sql/models";
+import { columnsOfLookup, type Step, stepsOf } from "./paths";
+import { urlBuilder } from "./urlBuilder";
+
+/** A record as the server answers it; its expanded lookups are entities too. */
+export type Entity = Readonly<Record<string, unknown>>;
+
+/** What a column holds, of an entity and, where that doesn't tell it, of the identifier of its record. */
+type Read = (entity: Entity, id: unknown) => unknown;
+
+const isEntity = (value: unknown): value is Entity => typeof value === "object" && value !== null;
+const isMissing = (id: unknown) => !id || id === GUID_EMPTY;
+
+/** Turns entities into records with the columns of a query. What is the same for all of them is found out once. */
+export function entityReader({ modelName, columns }: QueryConfig): (entity: Entity) => BaseModel {
+  const model = classOf(modelName);
+  const isUtc = applicationUtils.useUTC();
+  const key = model.PrimaryColumnName ?? "Id";
+  const own = columns.filter((path) => !modelUtils.isLookupSubColumn(path));
+  const reads = own.map((name) => [name, columnReader(model, name, isUtc)] as const);
+  // They complete the records of the lookups, which come first.
+  const paths = columns
+    .filter((path) => modelUtils.isLookupSubColumn(path))
+    .map((path) => pathReader(model, path, isUtc));
+  return (entity) => {
+    const values: Record<string, unknown> = {};
+    for (const [name, read] of reads) values[name] = read(entity, entity[key]);
+    const record = model.create(values) as BaseModel;
+    for (const read of paths) read(entity, record);
+    record.commit();
+    return record;
+  };
+}
+
+function columnReader(model: BaseModelClass, name: string, isUtc: boolean): Read {
+  const column = columnOf(model, name);
+  if (modelUtils.isLookupColumn(column)) return lookupReader(name, column, isUtc);
+  if (modelUtils.isBinaryColumnConfig(column)) {
+    return (_entity, id) => (isMissing(id) ? null : urlBuilder.buildUrlForBinaryColumn(model.getName(), id, name));
+  }
+  const { columnType } = column;
+  return isMomentType(columnType) ? (entity) => readMoment(entity[name], columnType, isUtc) : (entity) => entity[name];
+}
+
+function readMoment(value: unknown, type: ColumnType, isUtc: boolean): unknown {
+  return value ? readODataDate(String(value), type, isUtc) : null;
+}
+
+/** A lookup's record has what came of it: all that was selected, or its identifier alone. */
+function lookupReader(name: string, column: ColumnConfig, isUtc: boolean): Read {
+  const { key } = columnsOfLookup(column);
+  const target = column.modelName ? modelUtils.getClass(column.modelName) : undefined;
+  const readMember = (member: string, value: unknown) => {
+    const type = target?.ColumnConfigs.get(member)?.columnType;
+    return type !== undefined && isMomentType(type) ? readMoment(value, type, isUtc) : value;
+  };
+  return (entity) => {
+    const nested = isEntity(entity[name]) ? entity[name] : {};
+    const id = nested[key] ?? entity[name + key];
+    if (isMissing(id)) return null;
+    if (!target) return id;
+    const values: Record<string, unknown> = { [key]: id };
+    for (const member of Object.keys(nested)) {
+      if (member !== key && !isEntity(nested[member])) values[member] = readMember(member, nested[member]);
+    }
+    return target.create(values);
+  };
+}
+
+/** Follows a path such as "Account.Owner.Name", making the records on its way, and sets the column in the last of them. */
+function pathReader(model: BaseModelClass, path: string, isUtc: boolean): (entity: Entity, record: BaseModel) => void {
+  const steps = stepsOf(model, path);
+  const { name: last } = steps.pop() as Step;
+  const lookups = steps.map(({ name, column }) => {
+    const target = classOf(column.modelName);
+    return { name, target, ...columnsOfLookup(column) };
+  });
+  const read = columnReader(lookups.at(-1)?.target ?? model, last, isUtc);
+  return (entity, record) => {
+    for (const { name, target, key, display } of lookups) {
+      const nested = isEntity(entity[name]) ? entity[name] : {};
+      let next = record.get(name);
+      if (!isRecord(next)) {
+        const id = nested[key] ?? entity[name + key] ?? next ?? GUID_EMPTY;
+        next = target.create({ [key]: id, ...(display && { [display]: nested[display] }) });
+        record.set(name, next);
+      }
+      record = next as BaseModel;
+      entity = nested;
+    }
+    record.set(last, read(entity, record.getPrimaryColumnValue()));
+  };
+}

@@ -19,6 +19,7 @@ export type Entity = Readonly<Record<string, unknown>>;
 type Read = (entity: Entity, id: unknown) => unknown;
 
 const isEntity = (value: unknown): value is Entity => typeof value === "object" && value !== null;
+const none: Entity = {};
 const isMissing = (id: unknown) => !id || id === GUID_EMPTY;
 
 /** Turns entities into records with the columns of a query. What is the same for all of them is found out once. */
@@ -60,21 +61,30 @@ function readMoment(value: unknown, type: ColumnType, isUtc: boolean): unknown {
 function lookupReader(name: string, column: ColumnConfig, isUtc: boolean): Read {
   const { key } = columnsOfLookup(column);
   const target = column.modelName ? modelUtils.getClass(column.modelName) : undefined;
-  const readMember = (member: string, value: unknown) => {
-    const type = target?.ColumnConfigs.get(member)?.columnType;
-    return type !== undefined && isMomentType(type) ? readMoment(value, type, isUtc) : value;
-  };
+  const moments = target && momentsOf(target);
   return (entity) => {
-    const nested = isEntity(entity[name]) ? entity[name] : {};
+    const nested = isEntity(entity[name]) ? entity[name] : none;
     const id = nested[key] ?? entity[name + key];
     if (isMissing(id)) return null;
     if (!target) return id;
     const values: Record<string, unknown> = { [key]: id };
-    for (const member of Object.keys(nested)) {
-      if (member !== key && !isEntity(nested[member])) values[member] = readMember(member, nested[member]);
+    for (const member in nested) {
+      const value = nested[member];
+      if (isEntity(value)) continue;
+      const type = moments?.get(member);
+      values[member] = type === undefined ? value : readMoment(value, type, isUtc);
     }
     return target.create(values);
   };
+}
+
+/** The columns that hold dates or times, with their types. */
+function momentsOf(model: BaseModelClass): ReadonlyMap<string, ColumnType> {
+  const moments = new Map<string, ColumnType>();
+  model.ColumnConfigs.eachKey((name, { columnType }) => {
+    if (isMomentType(columnType)) moments.set(String(name), columnType);
+  });
+  return moments;
 }
 
 /** Follows a path such as "Account.Owner.Name", making the records on its way, and sets the column in the last of them. */
@@ -88,7 +98,7 @@ function pathReader(model: BaseModelClass, path: string, isUtc: boolean): (entit
   const read = columnReader(lookups.at(-1)?.target ?? model, last, isUtc);
   return (entity, record) => {
     for (const { name, target, key, display } of lookups) {
-      const nested = isEntity(entity[name]) ? entity[name] : {};
+      const nested = isEntity(entity[name]) ? entity[name] : none;
       let next = record.get(name);
       if (!isRecord(next)) {
         const id = nested[key] ?? entity[name + key] ?? next ?? GUID_EMPTY;

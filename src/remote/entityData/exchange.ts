@@ -1,0 +1,43 @@
+import { ServerNotReachableException } from "#core/failures/exceptions";
+import { genGuid } from "#core/values/guid";
+import { HttpRequest, type HttpResponse } from "#remote/requests/httpRequest";
+import { promised } from "#toolkit/answer";
+import { jsonType, readBatch, readData, writeBatch } from "./multipart";
+import { type BatchBody, type EntityRequest, methods } from "./requests";
+
+/** A request on its way, which can be given up. */
+export class Sending {
+  private request: HttpRequest | null = null;
+  private isAborted = false;
+
+  abort(): void {
+    this.isAborted = true;
+    this.request?.abort();
+  }
+
+  /** Answers what the server says; fails with its response, or with an exception where that can't be the server's. */
+  async exchange(request: EntityRequest, isBatch?: boolean): Promise<unknown> {
+    const { requestUri: url, method, headers, data: content, timeoutMS: timeout } = request;
+    const boundary = `batch_${genGuid()}`;
+    const hasBody = isBatch || content !== undefined;
+    const type = isBatch ? `multipart/mixed; boundary=${boundary}` : jsonType;
+    const data = isBatch ? writeBatch(content as BatchBody, boundary) : hasBody ? JSON.stringify(content) : null;
+    const response = await promised<HttpResponse>((answers) => {
+      const given = { ...(hasBody && { "Content-Type": type }), ...headers } as Record<string, string>;
+      this.request = HttpRequest.send({ ...answers, url, method, headers: given, data, timeout });
+      if (this.isAborted) this.request.abort();
+    });
+    return read(response, method, isBatch);
+  }
+}
+
+/** Whoever stands between client and server may answer anything, also with success. */
+function read({ responseText, headers }: HttpResponse, method: string, isBatch?: boolean): unknown {
+  try {
+    const data = isBatch ? readBatch(responseText, headers["content-type"]) : readData(responseText);
+    if (data !== undefined || method !== methods.read) return data;
+  } catch {
+    // below
+  }
+  throw ServerNotReachableException.create();
+}

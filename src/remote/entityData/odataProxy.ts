@@ -1,0 +1,215 @@
+import { Proxies } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { BaseOnlineProxy, type BinaryData, isOnDevice } from "#remote/proxies/baseOnlineProxy";
+import { answer, promised, run } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import type { OperationCallback } from "#toolkit/records/proxy";
+import type { RecordModel } from "#toolkit/records/record";
+import { completeQuery } from "./completeQuery";
+import { Delivery } from "./delivery";
+import { EntityData, type EntityRequestConfig } from "./entityData";
+import { RecordChanges } from "./recordChanges";
+import { requestBuilder } from "./requestBuilder";
+import { associationsOf, type Change, type EntityRequest } from "./requests";
+import { type EntityAnswer, responseParser } from "./responseParser";
+
+type Callback = OperationCallback | null | undefined;
+/** Sends the request that an operation has made, and takes its answer over. */
+type Work = () => Promise<void>;
+
+/** Writes that had no answer, by their records: what the server says to the next one tells whether they arrived. */
+const unanswered = new WeakMap<RecordModel, ODataProxy>();
+
+/** Reads and writes records at the server, as its entity data. Each operation is served by a copy of the proxy. */
+@published("Quovane.ODataProxy", { type: Proxies.OData })
+export class ODataProxy extends BaseOnlineProxy {
+  /** Under this name an answer has its list of entities. */
+  static RootProperty = "results";
+
+  override read(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.serve(operation, callback, scope, (serving) => serving.beginRead());
+  }
+
+  override getTotalCount(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.serve(operation, callback, scope, (serving) => serving.beginCount());
+  }
+
+  override create(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.write(operation, callback, scope);
+  }
+
+  override update(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.write(operation, callback, scope);
+  }
+
+  override destroy(operation?: DataOperation, callback?: Callback, scope?: unknown): void {
+    if (operation) this.write(operation, callback, scope);
+    else super.destroy();
+  }
+
+  private write(operation: DataOperation, callback: Callback, scope: unknown): void {
+    this.fire("beforerequest", operation);
+    this.serve(operation, callback, scope, (serving) => serving.beginWrite());
+    this.fire("afterrequest", operation);
+  }
+
+  /** Does an operation. For a request that can't be made its caller is to blame, and gets the error at once. */
+  private serve(operation: DataOperation, callback: Callback, scope: unknown, begin: (serving: this) => Work): void {
+    const serving = this.copyForOperation();
+    serving.init(operation, callback, scope ?? this);
+    operation.setStarted();
+    const work = begin(serving);
+    const finish = () => run(serving.callback, serving.scope, [operation]);
+    const success = () => {
+      operation.setCompleted();
+      operation.setSuccessful();
+      serving.commitRecords();
+      finish();
+    };
+    const failure = (exception: unknown) => {
+      operation.setError(exception);
+      operation.setCompleted();
+      this.fire("exception", exception);
+      finish();
+    };
+    answer({ success, failure, cancelled: () => operation.setCancelled() }, async () => {
+      await work();
+      return [];
+    });
+  }
+
+  override init(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    super.init(operation, callback, scope);
+    const { config, model } = operation;
+    const { multipleModels, models = [], queryConfigs = [], queryConfig } = config;
+    if (multipleModels) config.queryConfigs = models.map((each, place) => completeQuery(each, queryConfigs[place]));
+    else config.queryConfig = completeQuery((model ?? this.model) as BaseModelClass, queryConfig);
+  }
+
+  /** The operation that this copy serves. */
+  private get served(): DataOperation {
+    return this.operation as DataOperation;
+  }
+
+  private get queryConfig(): QueryConfig {
+    return this.served.config.queryConfig as QueryConfig;
+  }
+
+  private beginRead(): Work {
+    const { served } = this;
+    const { params, start: skip, limit: top, config } = served;
+    const { multipleModels = false, queryConfig, queryConfigs, skipToken } = config;
+    const isBatchRequest = multipleModels || this.queryConfig.getIsBatch();
+    const request = requestBuilder.buildRequest({
+      ...{ action: "read", isBatchRequest, params, record: params?.["Id"], queryConfig, skip, top, skipToken },
+      ...(multipleModels ? { multipleModels, queryConfigs, filters: config.filters as Filter[] } : this.filters),
+    });
+    return async () => {
+      const answer = await this.sendRequest(request, { isBatchRequest });
+      responseParser.parseResponseToOperationResult(served, answer, isBatchRequest);
+    };
+  }
+
+  private beginCount(): Work {
+    const { served, queryConfig } = this;
+    const isBatchRequest = queryConfig.getIsBatch();
+    const modelName = queryConfig.modelName as string;
+    const request = requestBuilder.buildRequestForCount({ modelName, isBatchRequest, ...this.filters });
+    return async () => {
+      const answer = await this.sendRequest(request, { isBatchRequest, headers: { Accept: "text/plain" } });
+      responseParser.parseResponseToOperationResultForCount(served, answer, isBatchRequest);
+    };
+  }
+
+  private get filters(): { filters: Filter | null } {
+    const { filters } = this.served;
+    return { filters: filters ? Filter.from(filters) : null };
+  }
+
+  private sendRequest(request: EntityRequest, more: Partial<EntityRequestConfig>): Promise<EntityAnswer> {
+    const { asyncQueueId, cancellationId, isCancelable, suppressRequestEvents } = this.served.config;
+    const given = { ...more, asyncQueueId, cancellationId, isCancelable, suppressRequestEvents };
+    return promised((answers) => EntityData.sendRequest({ request, ...given, ...answers }));
+  }
+
+  private get records(): BaseModel[] {
+    return this.served.records as BaseModel[];
+  }
+
+  /** The records first, then their files. */
+  private beginWrite(): Work {
+    const { records, queryConfig } = this;
+    const action = this.served.action as Change;
+    const changes = new RecordChanges(records, queryConfig, (...request) => this.sendRequest(...request));
+    if (action === "destroy") {
+      const list = changes.list(action);
+      return () => this.make(changes, list);
+    }
+    const files = this.getBinaryDataConfigFromOperation();
+    const isAboutFiles = files && action === "update" && !changes.isSet && !changes.hasChangedValues;
+    const list = isAboutFiles ? null : changes.list(action);
+    this.noteWrites();
+    return async () => {
+      if (list) await this.make(changes, list);
+      await this.sendFiles(files ?? []);
+    };
+  }
+
+  /** What changes from now on isn't part of this write. */
+  private noteWrites(): void {
+    const { records, queryConfig } = this;
+    this.startWrite(records);
+    for (const record of queryConfig.getIsBatch() ? records : []) {
+      for (const { association } of associationsOf(record.associations, queryConfig)) {
+        const store = record.getAssociationStore(association.getName());
+        this.startDetailsWrite(store, [...store.getNewRecords(), ...store.getUpdatedRecords()]);
+      }
+    }
+  }
+
+  private async make(
+    changes: RecordChanges,
+    list: readonly EntityRequest[],
+    mayBeMade = unanswered.has(this.records[0] as BaseModel),
+  ): Promise<void> {
+    const [record] = this.records as [BaseModel];
+    const earlier = unanswered.get(record);
+    const delivery = new Delivery(mayBeMade);
+    let wereMade: boolean;
+    try {
+      wereMade = await changes.make(list, delivery);
+    } catch (error) {
+      if (delivery.mayHaveArrived) unanswered.set(record, earlier ?? this);
+      if (earlier || !delivery.mayHaveArrived) this.forgetRecords();
+      throw error;
+    }
+    unanswered.delete(record);
+    if (wereMade && earlier && this.served.action !== "destroy") await this.makeRest(changes, earlier);
+    else earlier?.forgetRecords();
+  }
+
+  /** An earlier write has arrived after all: what changed since is left to be written. */
+  private async makeRest(changes: RecordChanges, earlier: ODataProxy): Promise<void> {
+    this.forgetRecords();
+    earlier.commitRecords();
+    for (const record of this.records) record.commit();
+    const list = changes.list("update").filter(({ data }) => !data || Object.keys(data).length > 0);
+    this.noteWrites();
+    if (list.length > 0) await this.make(changes, list, true);
+  }
+
+  /** When a file can't be sent, only the file still waits. */
+  private async sendFiles(files: readonly BinaryData[]): Promise<void> {
+    try {
+      await this.saveBinaryData(files);
+    } catch (error) {
+      this.commitRecords();
+      for (const record of this.records) record.commit();
+      for (const { record, column } of files.filter(isOnDevice)) record.markModified(column);
+      throw error;
+    }
+  }
+}

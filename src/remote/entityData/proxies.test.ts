@@ -1,0 +1,212 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { isWebUrl } from "#core/addresses/serverAddress";
+import { Exception } from "#core/failures/exceptions";
+import { ApplicationMode } from "#core/vocabulary/enums";
+import { Filter, type FilterConfig } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { ModelCollection } from "#data/queries/modelCollection";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { BaseStore } from "#data/stores/baseStore";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { fileTransfer } from "#device/transfer/fileTransfer";
+import { promised } from "#toolkit/answer";
+import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import { environment } from "#toolkit/environment";
+import { isDate } from "#toolkit/objects";
+import { HasManyAssociation } from "#toolkit/records/association";
+import type { Store } from "#toolkit/records/store";
+import type { Row } from "../../../dev/server/store/model";
+import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
+import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+
+let client: Awaited<ReturnType<typeof startBothSides>>;
+/** Local files by their paths. */
+const files = new Map<string, string>();
+
+/** Contacts are active, and no lookup leads nowhere. */
+const rows = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Date() }), ([model, rows]) => {
+  const complete = (row: Row): Row =>
+    model === "Contact"
+      ? { ...row, Account: row.Account === id(199) ? null : (row.Account ?? null), RecordInactive: false }
+      : row;
+  return [model, rows.map(complete)] as const;
+});
+
+beforeAll(async () => {
+  client = await startBothSides({ ...smallCompany, rows: () => rows }, "America/New_York");
+  const { Contact, Activity } = client.models as Models;
+  const keys = { ownerModel: Contact, associatedModel: Activity, primaryKey: "Id", foreignKey: "Contact" };
+  Contact.getAssociations().add(HasManyAssociation.create({ ...keys, name: "Activities" }));
+  fileTransfer.Manager = {
+    upload: ({ path, url, httpMethod, success, failure }) => {
+      const body = files.get(path);
+      if (body) void environment.fetch(url, { method: httpMethod, body }).then(() => success?.());
+      else failure?.(Exception.create({ message: "There is no such file" }));
+    },
+    download: () => {},
+    getStatusCodeFromException: () => null,
+  };
+});
+afterAll(() => client.close());
+
+type Models = Record<"Contact" | "Activity" | "Account", BaseModelClass>;
+
+const save = (record: BaseModel, queryConfig: QueryConfig) =>
+  promised((answers) => record.save({ queryConfig, ...answers }));
+
+const withDetails = (columns?: string[]) => {
+  const queryConfig = QueryConfig.create({ modelName: "Contact", columns: columns ?? null, attachAssociations: true });
+  queryConfig.associationsConfig.add("Activities", QueryConfig.create({ modelName: "Activity" }));
+  return queryConfig;
+};
+
+/** What a record holds, as plain data: lookups by their names, dates as clocks here show them. */
+const plain = (record: BaseModel, ...paths: string[]) =>
+  paths.map((path) => {
+    const value = record.get(path);
+    if (isDate(value)) return value.toString().slice(4, 21);
+    return (value as BaseModel | null)?.isModel ? (value as BaseModel).getPrimaryDisplayColumnValue() : (value ?? null);
+  });
+
+const find = async (modelName: string, filter?: FilterConfig | null, column = "Name") => {
+  const filters = filter ? Filter.create(filter) : null;
+  const records = await dataUtils.load({ modelName, columns: [column], filters, orderByColumns: ["Id"] });
+  return records.map((record) => record.get(column));
+};
+
+describe.each(sides)("%s", (_, mode) => {
+  beforeEach(() => workIn(mode));
+
+  test("a record is created with its details, changed and deleted", async () => {
+    const { Contact, Account } = client.models as Models;
+    const account = Account.create({ Id: id(101), Name: "Alpha" }) as BaseModel;
+    const contact = Contact.create({
+      ...{ Id: id(500), Name: "Cem <b> & 'Co'", Account: account, Owner: ann, Age: 41, IsActive: true },
+      ...{ BirthDate: new Date(1968, 4, 1), WakesAt: new Date(2020, 0, 1, 6, 30) },
+    }) as BaseModel;
+    const details = contact.getAssociationStore("Activities");
+    details.add({ Title: "Call", Contact: id(500), StartDate: new Date(2026, 6, 1, 23, 30), Minutes: 5 });
+    details.add({ Title: "Mail", Contact: id(500) });
+    await save(contact, withDetails());
+    contact.commitWithAssociations();
+
+    const load = (queryConfig: QueryConfig) =>
+      promised<BaseModel>((answers) => Contact.load(id(500), { queryConfig, ...answers }));
+    const saved = await load(
+      withDetails(["Name", "Account", "Owner", "Age", "IsActive", "BirthDate", "WakesAt", "Account.Amount"]),
+    );
+    expect(plain(saved, "Name", "Account", "Owner", "Age", "IsActive", "BirthDate", "Account.Amount")).toEqual([
+      ...["Cem <b> & 'Co'", "Alpha", "Ann O'Neil", 41, true, "May 01 1968 00:00", 12.5],
+    ]);
+    expect(plain(saved, "WakesAt")[0]).toMatch(/06:30$/);
+    const list = saved.getAssociationStore("Activities");
+    const shown = () =>
+      list.getRange().map((detail) => plain(detail as BaseModel, "Title", "StartDate", "Minutes", "Contact"));
+    list.sort("Title");
+    expect(shown()).toEqual([
+      ["Call", "Jul 01 2026 23:30", 5, "Cem <b> & 'Co'"],
+      ["Mail", null, null, "Cem <b> & 'Co'"],
+    ]);
+
+    saved.set("Name", "Cem");
+    saved.set("Account", null);
+    list.getAt(0)!.set("Minutes", 7);
+    list.remove(list.getAt(1)!);
+    list.add({ Title: "Visit", Contact: id(500), Minutes: null });
+    await save(saved, withDetails());
+    const changed = await load(withDetails());
+    expect(plain(changed, "Name", "Account", "Age")).toEqual(["Cem", null, 41]);
+    const left = changed.getAssociationStore("Activities").getRange() as BaseModel[];
+    expect(left.map((detail) => plain(detail, "Title", "Minutes")).sort()).toEqual([
+      ["Call", 7],
+      ["Visit", null],
+    ]);
+
+    for (const detail of left) await promised((answers) => detail.erase({ ...answers }));
+    await promised((answers) => changed.erase({ ...answers }));
+    expect(await find("Contact", { property: "Id", value: id(500) })).toEqual([]);
+  });
+
+  test("a file follows its record, and comes back from where it is", async () => {
+    files.set("photo.png", "a portrait");
+    const image = client.models.SysImage!.create({ Id: id(600), Name: "portrait", Data: "photo.png" }) as BaseModel;
+    await save(image, QueryConfig.create({ modelName: "SysImage" }));
+    const [read] = await dataUtils.load({
+      modelName: "SysImage",
+      columns: ["Name", "Data"],
+      filters: Filter.create({ property: "Id", value: id(600) }),
+    });
+    const path = String(read!.get("Data"));
+    const content = isWebUrl(path) ? await (await environment.fetch(path)).text() : files.get(path);
+    expect([read!.get("Name"), content]).toEqual(["portrait", "a portrait"]);
+  });
+
+  test("lists come page by page, counted, and several models at once", async () => {
+    const store = BaseStore.create({ model: "Contact", pageSize: 3 });
+    const pages: unknown[] = [];
+    for (const page of [1, 2]) {
+      const orderByColumns = [{ column: "Account", orderType: "desc" as const }, "Name"];
+      const queryConfig = QueryConfig.create({ modelName: "Contact", columns: ["Name", "Account"], orderByColumns });
+      await new Promise((callback) => store.loadPage(page, { queryConfig, callback: () => callback(null) } as object));
+      pages.push([
+        store.getRange().map((record) => plain(record as BaseModel, "Name", "Account")),
+        store.getTotalCount(),
+      ]);
+    }
+    expect(pages).toEqual([
+      [
+        [
+          ["Ben Smith", "beta & Söhne"],
+          ["Ann O'Neil", "Alpha"],
+          ["100% <b>", null],
+        ],
+        4,
+      ],
+      [[["Юлия Смирнова", null]], 4],
+    ]);
+    const count = (filters: Filter | null) =>
+      promised<number>((answers) =>
+        store.getActualTotalCount({ filters, queryConfig: QueryConfig.create({ modelName: "Contact" }), ...answers }),
+      );
+    expect([await count(null), await count(Filter.create({ property: "Age", value: 36, compareType: "gt" }))]).toEqual([
+      4, 1,
+    ]);
+    const names = ["Account", "Activity"];
+    const found = await promised<KeyedCollection<Store>>((answers) =>
+      ModelCollection.load({
+        models: names.map((name) => client.models[name] as BaseModelClass),
+        queryConfigs: names.map((modelName) => QueryConfig.create({ modelName })),
+        filters: [null, Filter.create({ property: "Title", value: "Call" })],
+        ...answers,
+      }),
+    );
+    expect(names.map((name) => found.get(name)?.getCount())).toEqual([2, 1]);
+  });
+});
+
+test("at the server a file goes after its record, and alone when only the file is new", async () => {
+  workIn(ApplicationMode.Online);
+  const { controls } = client.server.server;
+  const sent = () => {
+    const requests = controls.log().filter(({ method }) => method !== "GET");
+    controls.requests.clear();
+    return requests.map(({ method, body }) => `${method} ${body}`.trim());
+  };
+  const SysImage = client.models["SysImage"] as BaseModelClass;
+  const saveImage = (record: BaseModel) =>
+    save(record, QueryConfig.create({ modelName: "SysImage" })).then(
+      () => void record.commit(),
+      (exception) => exception.message,
+    );
+  const image = SysImage.create({ Id: id(601), Name: "portrait", Data: "missing.png" }) as BaseModel;
+  sent();
+  expect([await saveImage(image), image.phantom, image.dirty]).toEqual(["There is no such file", false, true]);
+  files.set("missing.png", "found");
+  expect([await saveImage(image), ...sent()]).toEqual([undefined, expect.stringMatching(/^POST/), "PUT found"]);
+  image.set("Name", "drawing");
+  image.set("Data", "photo.png");
+  expect([await saveImage(image), ...sent()]).toEqual([undefined, 'MERGE {"Name":"drawing"}', "PUT a portrait"]);
+  const read = await promised<BaseModel>((answers) => SysImage.load(id(601), answers));
+  read.set("Name", "sketch");
+  expect([await saveImage(read), ...sent()]).toEqual([undefined, 'MERGE {"Name":"sketch"}']);
+});

@@ -1,0 +1,82 @@
+import { checkDbSystemError } from "#core/failures/create";
+import { ODataDbOperationException, ODataItemNotFoundException } from "#core/failures/exceptions";
+import { DBSystemError } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import type { Delivery } from "./delivery";
+import type { EntityRequestConfig } from "./entityData";
+import { requestBuilder } from "./requestBuilder";
+import { type Change, changeRequest, createRequests, type EntityRequest, methods, updateRequests } from "./requests";
+import { fullAddress } from "./urlBuilder";
+
+type Send = (request: EntityRequest, more: Partial<EntityRequestConfig>) => Promise<unknown>;
+type Changes = readonly EntityRequest[];
+
+const isThere = (error: unknown) =>
+  error instanceof ODataDbOperationException && checkDbSystemError(DBSystemError.PrimaryKey, error.message ?? "");
+const isGone = (error: unknown) => error instanceof ODataItemNotFoundException;
+const erases = ({ method }: EntityRequest) => method === methods.destroy;
+
+/** What of some records the server is to change, and how it is told. */
+export class RecordChanges {
+  constructor(
+    private readonly records: readonly BaseModel[],
+    private readonly queryConfig: QueryConfig,
+    private readonly send: Send,
+  ) {}
+
+  /** Whether the changes are made all together or not at all. */
+  get isSet(): boolean {
+    return this.queryConfig.getIsBatch() || this.records.length > 1;
+  }
+
+  /** Whether a record has changed in anything but its files. */
+  get hasChangedValues(): boolean {
+    const isChanged = (record: BaseModel) => (name: string) =>
+      record.isModified(name) && !modelUtils.isBinaryColumn(record.self, name);
+    return this.records.some((record) => this.queryConfig.columns.some(isChanged(record)));
+  }
+
+  list(action: Change): Changes {
+    const { records, queryConfig } = this;
+    const [record] = records;
+    if (!record || !queryConfig.getIsBatch() || action === "destroy") {
+      return records.map((record) => changeRequest(action, record, queryConfig));
+    }
+    return action === "create" ? createRequests(record, queryConfig) : updateRequests(record, queryConfig);
+  }
+
+  /**
+   * Has changes made. Those that were sent before without an answer may be made already: then the server refuses to make a
+   * record once more, or to erase one that is gone. Answers true when they were all made before.
+   */
+  async make(changes: Changes, delivery: Delivery): Promise<boolean> {
+    try {
+      await this.sendAll(changes, delivery);
+      return false;
+    } catch (error) {
+      if (!delivery.isRepeated) throw error;
+      if (isThere(error)) return true;
+      if (!isGone(error) || !changes.some(erases)) throw error;
+    }
+    if (changes.length === 1) return true;
+    // Somebody else may have erased the record as well, and nothing else be done: what is to be erased goes by itself.
+    const others = changes.filter((change) => !erases(change));
+    if (others.length > 0 && (await this.make(others, delivery))) return true;
+    for (const change of changes.filter(erases)) {
+      await this.sendAll([change], delivery).catch((error) => {
+        if (!isGone(error)) throw error;
+      });
+    }
+    return false;
+  }
+
+  private sendAll(changes: Changes, delivery: Delivery): Promise<unknown> {
+    const [first] = changes as [EntityRequest];
+    const request = this.isSet
+      ? requestBuilder.buildRequest({ isBatchRequest: true, requests: changes, asChangeRequests: true })
+      : { ...first, requestUri: fullAddress(first.requestUri) };
+    return this.send(request, { isBatchRequest: this.isSet, delivery });
+  }
+}

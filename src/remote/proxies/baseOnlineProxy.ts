@@ -1,0 +1,70 @@
+import { isWebUrl } from "#core/addresses/serverAddress";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { BaseProxy } from "#data/proxies/baseProxy";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { fileLoader } from "#remote/files/fileLoader";
+import { promised } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import { isEmpty } from "#toolkit/objects";
+
+/** A file that a record holds: the column's value is its path on the device, or its address on the server. */
+export interface BinaryData {
+  column: string;
+  model: BaseModelClass;
+  record: BaseModel;
+}
+
+/** Whether a file is yet to be sent. */
+export const isOnDevice = ({ record, column }: BinaryData) => !isWebUrl(String(record.get(column)));
+
+/** What the proxies that work at the server have in common: files travel by themselves, after their records. */
+@published("Quovane.Proxy.BaseOnlineProxy")
+export class BaseOnlineProxy extends BaseProxy {
+  /** Adds the record's files to the list; there is none before a column for files is met, whether it holds one or not. */
+  static getBinaryDataConfigFromRecord(
+    record: BaseModel,
+    columns: readonly string[],
+    list?: BinaryData[] | null,
+  ): BinaryData[] | null {
+    for (const column of columns) {
+      if (!modelUtils.isBinaryColumn(record.self, column)) continue;
+      list ??= [];
+      if (!isEmpty(record.get(column))) list.push({ column, model: record.self, record });
+    }
+    return list ?? null;
+  }
+
+  /** The files of a record, and those of its new and changed details that the query names. */
+  static getBinaryDataConfig(record: BaseModel, { columns, associationsConfig }: QueryConfig): BinaryData[] | null {
+    let list = this.getBinaryDataConfigFromRecord(record, columns);
+    associationsConfig.eachKey((name) => {
+      if (!record.associations.get(String(name))) return;
+      const store = record.getAssociationStore(String(name));
+      for (const detail of [...store.getNewRecords(), ...store.getUpdatedRecords()] as BaseModel[]) {
+        list = this.getBinaryDataConfigFromRecord(detail, detail.self.getColumnNames(), list);
+      }
+    });
+    return list;
+  }
+
+  getBinaryDataConfigFromOperation(): BinaryData[] | null {
+    const { records = [], config } = this.operation ?? {};
+    const proxy = this.self as unknown as typeof BaseOnlineProxy;
+    const queryConfig = config?.queryConfig as QueryConfig;
+    const lists = records.map((record) => proxy.getBinaryDataConfig(record as BaseModel, queryConfig));
+    return lists.some(Boolean) ? lists.flatMap((list) => list ?? []) : null;
+  }
+
+  /** Sends files, all at once; the first failure ends it. What is on the server already stays there. */
+  async saveBinaryData(list: readonly BinaryData[]): Promise<void> {
+    await Promise.all(list.filter(isOnDevice).map(({ record, column }) => this.uploadFile(column, record)));
+  }
+
+  uploadFile(fileColumnName: string, fileRecord: BaseModel): Promise<void> {
+    const { isCancelable, suppressRequestEvents } = this.operation?.config ?? {};
+    return promised((answers) =>
+      fileLoader.upload({ fileColumnName, fileRecord, isCancelable, suppressRequestEvents, ...answers }),
+    );
+  }
+}

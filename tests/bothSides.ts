@@ -1,0 +1,58 @@
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { ApplicationMode, Proxies } from "#core/vocabulary/enums";
+import { systemModels } from "#data/models/systemModels";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { metadataToSqlGenerator } from "#database/schema/generator";
+import { MetadataManagerFactory } from "#database/schema/metadataFactory";
+import { applicationStructureInitializer } from "#database/schema/systemTables";
+import { promised } from "#toolkit/answer";
+import { root } from "#toolkit/classes/registry";
+import type { Company } from "../dev/server/company/company";
+import { connectServer, defineServerModels } from "./businessServer";
+import { connectDevice, runSql } from "./localDevice";
+import "#database/proxy/sqlProxy";
+import "#remote/entityData/odataProxy";
+
+/** Where the client works, and the mode in which it does so. */
+export const sides = [
+  ["on the device", ApplicationMode.Offline],
+  ["at the server", ApplicationMode.Online],
+] as const;
+
+export function workIn(mode: string): void {
+  root.SysSettings = { MobileApplicationMode: mode };
+}
+
+/** Signs the client of this script context in at a company's server, whose business records are on the device, too. */
+export async function startBothSides(company: Company, zone: string) {
+  const ownZone = process.env.TZ;
+  process.env.TZ = zone;
+  const device = connectDevice();
+  const server = await connectServer({ company });
+  const models = defineServerModels(company.models);
+  await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
+  await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels(Object.values(models))));
+  for (const modelName of ["SysImage", "Account", "Contact", "Activity"]) await copyToDevice(modelName);
+  currentUserInfo.contactId = String(company.users[0]?.id);
+  return {
+    models,
+    server,
+    async close() {
+      await server.close();
+      await device.close();
+      if (ownZone === undefined) delete process.env.TZ;
+      else process.env.TZ = ownZone;
+    },
+  };
+}
+
+async function copyToDevice(modelName: string): Promise<void> {
+  for (const record of await dataUtils.load({ modelName, proxy: Proxies.OData })) {
+    record.phantom = true;
+    record.setProxy(Proxies.SQLite);
+    const settings = { autoSetProxy: false, updateSysColumns: false, isLogged: false };
+    const queryConfig = QueryConfig.create({ modelName, ...settings });
+    await promised((answers) => record.save({ queryConfig, ...answers }));
+  }
+}

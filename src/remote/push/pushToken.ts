@@ -1,0 +1,109 @@
+import { logger } from "#core/log/logger";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { ProxyType, PushNotificationService } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { builtInModels } from "#data/models/systemModels";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { systemData } from "#database/local/systemData";
+import { pushNotification } from "#remote/services/pushNotification";
+import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer";
+
+const model = builtInModels.PushNotificationToken;
+const modelName = model.getName();
+const { Firebase: Service } = PushNotificationService;
+const proxyType = ProxyType.Online;
+
+interface TokenConfig {
+  token: string;
+  /** The user to whom it belongs; none stands for any. */
+  sysAdminUnitId?: string | null;
+}
+
+/** The rows by which the server knows the token. */
+function readTokens({ token, sysAdminUnitId }: TokenConfig): Promise<BaseModel[]> {
+  const values = { Service, Token: token, ...(sysAdminUnitId && { SysAdminUnit: sysAdminUnitId }) };
+  const conditions = Object.entries(values).map(([property, value]) => ({ property, value }));
+  const columns = ["Token", "SysAdminUnit"];
+  const settings = { proxyType, isCancelable: false, suppressRequestEvents: true };
+  return dataUtils.load({ modelName, columns, filters: Filter.group(conditions), ...settings });
+}
+
+function save(record: BaseModel, columns: string[]): Promise<unknown> {
+  record.setProxyType(proxyType);
+  const queryConfig = QueryConfig.create({ modelName, columns, autoSetProxy: false });
+  return promised((answers) => record.save({ queryConfig, isCancelable: false, ...answers }));
+}
+
+/** Work that nobody waits for: what fails is in the log. */
+function logFailure(work: Promise<unknown>): void {
+  work.catch((error) => {
+    if (!isSilence(error)) logger.error(error);
+  });
+}
+
+async function add({ token, sysAdminUnitId }: TokenConfig): Promise<void> {
+  const record = model.create({ Token: token, SysAdminUnit: sysAdminUnitId, Service }) as BaseModel;
+  await save(record, ["Token", "SysAdminUnit", "Service"]);
+  await systemData.setValue(pushToken.TokenDataKey, token);
+}
+
+/** Gives the rows to a user; those that are the user's already stay as they are. */
+async function move(rows: readonly BaseModel[], sysAdminUnitId: unknown): Promise<void> {
+  const foreign = rows.filter((row) => row.getLookupPrimaryColumnValue("SysAdminUnit") !== sysAdminUnitId);
+  await Promise.all(
+    foreign.map((row) => {
+      row.set("SysAdminUnit", sysAdminUnitId);
+      return save(row, ["SysAdminUnit"]);
+    }),
+  );
+}
+
+async function register(token: string): Promise<void> {
+  if ((await systemData.getValue(pushToken.TokenDataKey)) === token) return;
+  const rows = await readTokens({ token });
+  const { userId } = currentUserInfo;
+  if (rows.length === 0) return add({ token, sysAdminUnitId: userId });
+  await move(rows, userId);
+  await systemData.setValue(pushToken.TokenDataKey, token);
+}
+
+/** Tells the server by which token its notifications reach the user on this device. Scripts find all this on the model. */
+export const pushToken = {
+  /** Under this key the device keeps the token that the server knows. */
+  TokenDataKey: "PushNotificationToken",
+
+  /** Answers no rows, too, where they can't be read. */
+  findToken(config: TokenConfig & { callback: (rows: BaseModel[]) => void; scope?: unknown }): void {
+    const found = (rows: BaseModel[]) => run(config.callback, config.scope, [rows]);
+    readTokens(config).then(found, () => found([]));
+  },
+
+  addToken: (config: TokenConfig): void => logFailure(add(config)),
+
+  updateTokenSysAdminUnit: (rows: readonly BaseModel[], sysAdminUnitId: unknown): void =>
+    logFailure(move(rows, sysAdminUnitId)),
+
+  saveToken(token?: string | null): void {
+    if (token) logFailure(register(token));
+    else logger.warn("Device registration error in push notification service. Device token is empty.");
+  },
+
+  /** Before the user signs out: from then on the device hears of nothing that is meant for the user. */
+  eraseToken(config: Answers): void {
+    answer(config, async () => {
+      const token = pushNotification().getToken();
+      if (!token) return [];
+      const queryConfig = () => QueryConfig.create({ modelName, autoSetProxy: false });
+      const erase = (row: BaseModel) => {
+        row.setProxyType(proxyType);
+        return promised((answers) => row.erase({ queryConfig: queryConfig(), isCancelable: false, ...answers }));
+      };
+      await Promise.all((await readTokens({ token, sysAdminUnitId: currentUserInfo.userId })).map(erase));
+      return [];
+    });
+  },
+};
+
+Object.assign(model, pushToken);

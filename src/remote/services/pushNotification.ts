@@ -1,0 +1,15 @@
+import { service } from "#toolkit/classes/service";
+
+/** The device's connection to the push service. */
+export interface PushNotificationFacade {
+  /** By which the push service reaches the device; none before it has told. */
+  getToken(): string | null;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.nativeApi.PushNotification": PushNotificationFacade;
+  }
+}
+
+export const pushNotification = service("Quovane.nativeApi.PushNotification", { getToken: () => null });

@@ -5,6 +5,8 @@ export interface Manifest {
   ApplicationRequiredModels?: unknown;
   UseOptimisticEditing?: unknown;
   UseUTC?: unknown;
+  /** The icon of modules without one of their own. */
+  DefaultModuleImageIdV2?: string;
   SyncOptions?: {
     SysLookupsImportConfig?: string[];
     ModelDataImportConfig?: (string | { Name?: string; SyncColumns?: unknown })[];
@@ -17,6 +19,7 @@ export interface ApplicationConfigService {
   readonly manifest: Manifest | null | undefined;
   isHybridModeDisabled(): boolean | null;
   isModule(modelName: string): boolean;
+  getModuleConfig(moduleName: string): { IconV2?: { ImageId?: string } } | null | undefined;
   /** The configuration of a model, given by its class or name; never none. */
   getModelConfig(model: unknown): object;
   getModelAssociationsConfigs(modelName: string): Record<string, unknown>;
@@ -32,6 +35,7 @@ export const applicationConfig = service("Quovane.ApplicationConfig", {
   manifest: null,
   isHybridModeDisabled: () => null,
   isModule: () => false,
+  getModuleConfig: () => null,
   getModelConfig: () => ({}),
   getModelAssociationsConfigs: () => ({}),
 });

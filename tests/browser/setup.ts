@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { TestProject } from "vitest/node";
 import { Host } from "../../dev/host/server";
+import { password } from "../../dev/server/servers";
 import { root } from "../../scripts/install.js";
 
 /** Builds the client once for all browser tests and serves it to devices that are thrown away afterwards. */
@@ -14,6 +15,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
   const devices = mkdtempSync(join(tmpdir(), "quovane-devices-"));
   const host = new Host({ client: join(out, "client"), page: join(out, "page"), devices });
   project.provide("hostAddress", await host.listen());
+  project.provide("password", password);
   return async () => {
     await host.close();
     for (const folder of [devices, out]) rmSync(folder, { recursive: true, force: true });
@@ -23,5 +25,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
 declare module "vitest" {
   interface ProvidedContext {
     hostAddress: string;
+    /** Of all users of the host's business servers. */
+    password: string;
   }
 }

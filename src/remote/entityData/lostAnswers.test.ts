@@ -63,9 +63,11 @@ test("a write whose answer was lost is done once, and the user hears of nothing"
   expect([await save(record), await atServer(id(500))]).toEqual(["saved", ["Dora"]]);
 
   lose("after");
-  const erase = () => promised((answers) => record.erase({ queryConfig: queryFor(), ...answers }));
-  await erase();
-  await expect(erase()).rejects.toMatchObject({ message: "Record not found" });
+  const erase = (record: BaseModel) => promised((answers) => record.erase({ queryConfig: queryFor(), ...answers }));
+  await erase(record);
+  await erase(record);
+  const unseen = Contact.create({ Id: id(500) }) as BaseModel;
+  await expect(erase(unseen)).rejects.toMatchObject({ message: "Record not found" });
 });
 
 test("what else is to be changed is changed, also when a detail is gone by somebody else", async () => {

@@ -4,10 +4,21 @@ import { DBSystemError } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { isSilence } from "#toolkit/answer";
+import type { EntityBody } from "./body";
 import type { Delivery } from "./delivery";
 import type { EntityRequestConfig } from "./entityData";
+import { writeKey } from "./literals";
 import { requestBuilder } from "./requestBuilder";
-import { type Change, changeRequest, createRequests, type EntityRequest, methods, updateRequests } from "./requests";
+import {
+  type Change,
+  changeRequest,
+  createRequests,
+  type EntityRequest,
+  get,
+  methods,
+  updateRequests,
+} from "./requests";
 import { fullAddress } from "./urlBuilder";
 
 type Send = (request: EntityRequest, more: Partial<EntityRequestConfig>) => Promise<unknown>;
@@ -48,17 +59,19 @@ export class RecordChanges {
   }
 
   /**
-   * Has changes made. Those that were sent before without an answer may be made already: then the server refuses to make a
-   * record once more, or to erase one that is gone. Answers true when they were all made before.
+   * Has changes made. They may be made already: by an earlier sending whose answer was lost, perhaps without our knowing, since
+   * web views repeat requests by themselves. Then the server refuses to make a record once more, or to erase one that is gone.
+   * Answers true when they were all made before.
    */
   async make(changes: Changes, delivery: Delivery): Promise<boolean> {
     try {
       await this.sendAll(changes, delivery);
       return false;
     } catch (error) {
-      if (!delivery.isRepeated) throw error;
-      if (isThere(error)) return true;
-      if (!isGone(error) || !changes.some(erases)) throw error;
+      if (isThere(error) && (await this.isMade(changes))) return true;
+      // Whoever erases a record that was never seen wants to know that it isn't there.
+      const wasThere = delivery.isRepeated || this.records.every(({ phantom }) => !phantom);
+      if (!isGone(error) || !wasThere || !changes.some(erases)) throw error;
     }
     if (changes.length === 1) return true;
     // Somebody else may have erased the record as well, and nothing else be done: what is to be erased goes by itself.
@@ -70,6 +83,20 @@ export class RecordChanges {
       });
     }
     return false;
+  }
+
+  /** Whether the first new record is there. Nobody else has its identifier, and a set is made as a whole. */
+  private async isMade(changes: Changes): Promise<boolean> {
+    const made = changes.find(({ method }) => method === methods.create);
+    const id = (made?.data as EntityBody | undefined)?.["Id"];
+    const address = fullAddress(`${made?.requestUri}${writeKey(id)}?$select=Id`);
+    return this.send(get(address), {}).then(
+      () => true,
+      (error) => {
+        if (isSilence(error)) throw error;
+        return false;
+      },
+    );
   }
 
   private sendAll(changes: Changes, delivery: Delivery): Promise<unknown> {

@@ -33,7 +33,7 @@ async function find(address: string): Promise<unknown> {
 test("entities have the members that are asked for, each as its type is written", async () => {
   const select =
     "Name,Age,IsActive,BirthDate,WakesAt,CreatedOn,AccountId,Account/Name,Account/Amount,Account/Owner/Name";
-  const [, one] = await ask(`${contact}?$expand=Account,Account/Owner&$select=${select}`);
+  const [, one] = await ask(`${contact}?$expand=Account/Owner&$select=${select}`);
   expect(one.d).toEqual({
     __metadata: { uri: contact, type: "Contact" },
     Name: "Ann O'Neil",

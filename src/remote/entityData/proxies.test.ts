@@ -92,11 +92,11 @@ describe.each(sides)("%s", (_, mode) => {
 
     const load = (queryConfig: QueryConfig) =>
       promised<BaseModel>((answers) => Contact.load(id(500), { queryConfig, ...answers }));
-    const saved = await load(
-      withDetails(["Name", "Account", "Owner", "Age", "IsActive", "BirthDate", "WakesAt", "Account.Amount"]),
-    );
-    expect(plain(saved, "Name", "Account", "Owner", "Age", "IsActive", "BirthDate", "Account.Amount")).toEqual([
-      ...["Cem <b> & 'Co'", "Alpha", "Ann O'Neil", 41, true, "May 01 1968 00:00", 12.5],
+    const columns = ["Name", "Account", "Age", "IsActive", "BirthDate", "Account.Amount"];
+    const path = "Owner.Account.PrimaryContact.Name";
+    const saved = await load(withDetails(["WakesAt", "Owner", ...columns, path]));
+    expect(plain(saved, ...columns, "Owner", path)).toEqual([
+      ...["Cem <b> & 'Co'", "Alpha", 41, true, "May 01 1968 00:00", 12.5, "Ann O'Neil", "Ann O'Neil"],
     ]);
     expect(plain(saved, "WakesAt")[0]).toMatch(/06:30$/);
     const list = saved.getAssociationStore("Activities");

@@ -56,7 +56,13 @@ function pathsOf(models: Models, model: string, options: ReadonlyMap<string, str
 /** The shape of entities with the members that `$select` and `$expand` ask for. */
 export function shapeOf(models: Models, model: string, reader: Reader, options: ReadonlyMap<string, string>): Shape {
   const columns: Record<string, Operand> = { Id: { path: "Id" } };
-  const expanded = new Set(list(options.get("$expand")).map((path) => `${path.replaceAll("/", ".")}.`));
+  // "Account/Owner" expands the account, too.
+  const expanded = new Set(
+    list(options.get("$expand")).flatMap((path) => {
+      const names = path.split("/");
+      return names.map((_, index) => `${names.slice(0, index + 1).join(".")}.`);
+    }),
+  );
   const nodeOf = (model: string, way: string): Node => ({ model, way, members: new Map(), lookups: new Map() });
   const root = nodeOf(model, "");
 

@@ -170,14 +170,10 @@ export class ODataProxy extends BaseOnlineProxy {
     }
   }
 
-  private async make(
-    changes: RecordChanges,
-    list: readonly EntityRequest[],
-    mayBeMade = unanswered.has(this.records[0] as BaseModel),
-  ): Promise<void> {
+  private async make(changes: RecordChanges, list: readonly EntityRequest[]): Promise<void> {
     const [record] = this.records as [BaseModel];
     const earlier = unanswered.get(record);
-    const delivery = new Delivery(mayBeMade);
+    const delivery = new Delivery(earlier !== undefined);
     let wereMade: boolean;
     try {
       wereMade = await changes.make(list, delivery);
@@ -198,7 +194,7 @@ export class ODataProxy extends BaseOnlineProxy {
     for (const record of this.records) record.commit();
     const list = changes.list("update").filter(({ data }) => !data || Object.keys(data).length > 0);
     this.noteWrites();
-    if (list.length > 0) await this.make(changes, list, true);
+    if (list.length > 0) await this.make(changes, list);
   }
 
   /** When a file can't be sent, only the file still waits. */

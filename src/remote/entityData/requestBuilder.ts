@@ -7,7 +7,6 @@ import { enter } from "#toolkit/classes/registry";
 import { entityAddress, type Paging, readAddress } from "./address";
 import { type EntityBody, type Reference, writeEntity, writeMoment, writeReference } from "./body";
 import {
-  addressOf,
   type BatchBody,
   batchOf,
   type Change,
@@ -18,6 +17,7 @@ import {
   get,
   methods,
   readRequests,
+  recordAddress,
   updateRequests,
 } from "./requests";
 import { fullAddress, urlBuilder } from "./urlBuilder";
@@ -71,7 +71,7 @@ export const requestBuilder = {
     if (multipleModels || isBatchRequest) return urlBuilder.buildUrl("batch", null, null, null);
     const written = record as BaseModel;
     if (action === "create") return fullAddress(entityAddress(written.modelName));
-    if (action !== "read") return fullAddress(addressOf(written));
+    if (action !== "read") return fullAddress(recordAddress(written.modelName, written.getPrimaryColumnValue()));
     const { Id: id, ...further } = params ?? {};
     const url = urlBuilder.buildUrl(action, id, filters as Filter | null, config.queryConfig, paging);
     return id ? url : addToQuery(url, further);
@@ -124,7 +124,7 @@ export const requestBuilder = {
   },
 
   buildRequestForDelete: ({ modelName, recordId }: { modelName: string; recordId: unknown }): EntityRequest => ({
-    requestUri: entityAddress(modelName, recordId),
+    requestUri: recordAddress(modelName, recordId),
     method: methods.destroy,
   }),
 

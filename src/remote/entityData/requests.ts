@@ -37,19 +37,17 @@ export const methods = { create: "POST", read: "GET", update: "MERGE", destroy: 
 export const get = (requestUri: string): EntityRequest => ({ requestUri, method: methods.read });
 
 /** Without an identifier a change would mean every record. */
-export function addressOf(record: BaseModel): string {
-  const id = record.getPrimaryColumnValue();
-  if (!id)
-    throw InvalidParameterException.create({ parameter: `${record.modelName}.${record.self.PrimaryColumnName}` });
-  return entityAddress(record.modelName, id);
+export function recordAddress(modelName: string, id: unknown): string {
+  if (!id) throw InvalidParameterException.create({ parameter: `${modelName}.Id` });
+  return entityAddress(modelName, id);
 }
 
 export function changeRequest(action: Change, record: BaseModel, queryConfig: QueryConfig): EntityRequest {
-  const method = methods[action];
-  if (action === "destroy") return { requestUri: addressOf(record), method };
   const isNew = action === "create";
-  const requestUri = isNew ? entityAddress(record.modelName) : addressOf(record);
-  return { requestUri, method, data: writeEntity(record, queryConfig, isNew) };
+  const { modelName } = record;
+  const requestUri = isNew ? entityAddress(modelName) : recordAddress(modelName, record.getPrimaryColumnValue());
+  const request = { requestUri, method: methods[action] };
+  return action === "destroy" ? request : { ...request, data: writeEntity(record, queryConfig, isNew) };
 }
 
 /** The associations that a query names and the model has. */

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { root } from "../../scripts/install.js";
 import { findBarriers } from "./accessibility";
-import { openGalleryEach } from "./phone";
+import { openGalleryEach, Phone } from "./phone";
 import { drag } from "./touch";
 
 const groups = readdirSync(join(root, "dev/gallery/groups")).map((name) => name.replace(/\.ts$/, ""));
@@ -16,6 +16,25 @@ describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
   test.each(groups)("every control of the group %s can be read, named and reached by everybody", async (group) => {
     await page.evaluate((group) => stage.show(group), group);
     expect(await findBarriers(page)).toEqual([]);
+  });
+
+  test.each(groups)("a document from right to left mirrors the group %s", async (group) => {
+    const unturned = await page.evaluate(async (group) => {
+      stage.show(group);
+      await stage.settle();
+      const all = [...document.querySelectorAll("button, input, textarea, label, svg, .x-title, .x-icon, .x-thumb")];
+      const controls = all.filter((control) => control.checkVisibility());
+      const places = controls.map((control) => control.getBoundingClientRect().left);
+      document.dir = "rtl";
+      await stage.settle();
+      const wrong = controls.filter((control, index) => {
+        const end = innerWidth - control.getBoundingClientRect().right;
+        return Math.abs(end - (places[index] as number)) > 1;
+      });
+      document.dir = "";
+      return wrong.map(({ outerHTML }) => outerHTML);
+    }, group);
+    expect(unturned).toEqual([]);
   });
 
   test("enlarged letters cut no name in a list and keep labels and values of fields apart", async () => {
@@ -45,4 +64,23 @@ describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
     };
     await expect.poll(isSeen).toBe(true);
   });
+});
+
+test("a text runs as its own letters do, and stands where all texts stand", async () => {
+  const phone = new Phone();
+  const page = await phone.open("gallery.html?culture=he-IL#empty");
+  await expect.poll(() => page.evaluate("document.documentElement.lang")).toBe("he-IL");
+  const places = await page.evaluate(() => {
+    const text = document.body.appendChild(document.createElement("p"));
+    text.textContent = "למחוק?";
+    const leftOf = (index: number) => {
+      const range = new Range();
+      range.setStart(text.firstChild as Text, index);
+      range.setEnd(text.firstChild as Text, index + 1);
+      return range.getBoundingClientRect().left;
+    };
+    return { isRead: leftOf(0) > leftOf(5), left: leftOf(5) };
+  });
+  expect(places).toEqual({ isRead: true, left: 0 });
+  await phone.close();
 });

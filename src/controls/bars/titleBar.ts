@@ -60,7 +60,7 @@ export class TitleBar extends options(Toolbar, {
       right: this.groups.right?.element.getWidth() ?? 0,
       title: Math.ceil(dom.getBoundingClientRect().width),
     });
-    Object.assign(dom.style, { left: length(place?.left), width: length(place?.width) });
+    Object.assign(dom.style, { insetInlineStart: length(place?.left), width: length(place?.width) });
     dom.style.opacity = "";
   }
 

@@ -81,7 +81,7 @@ export function icon(name: IconName): SVGElement {
   if (!model) {
     const parsed = new DOMParser().parseFromString(icons[name], "image/svg+xml").documentElement;
     model = document.importNode(parsed, true) as unknown as SVGElement;
-    model.setAttribute("class", "qv-icon");
+    model.setAttribute("class", /-(left|right)$/.test(name) ? "qv-icon qv-icon-pointing" : "qv-icon");
     model.setAttribute("aria-hidden", "true");
     made.set(name, model);
   }

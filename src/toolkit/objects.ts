@@ -48,7 +48,8 @@ export function fillUp<T extends object>(target: T, ...sources: readonly (object
   return target;
 }
 
-function ownValue(target: object, key: string): unknown {
+/** The value under a key that others chose: a name such as "constructor" finds nothing that isn't there. */
+export function ownValue(target: object, key: string): unknown {
   return Object.hasOwn(target, key) ? (target as Record<string, unknown>)[key] : undefined;
 }
 

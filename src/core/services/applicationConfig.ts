@@ -14,14 +14,17 @@ export interface Manifest {
   };
 }
 
+/** A model, given by its name or its class. */
+export type NamedModel = string | { getName(): string };
+
 export interface ApplicationConfigService {
   /** None before the first configuration is loaded. */
   readonly manifest: Manifest | null | undefined;
   isHybridModeDisabled(): boolean | null;
   isModule(modelName: string): boolean;
   getModuleConfig(moduleName: string): { IconV2?: { ImageId?: string } } | null | undefined;
-  /** The configuration of a model, given by its class or name; never none. */
-  getModelConfig(model: unknown): object;
+  /** The configuration of a model; never none. */
+  getModelConfig(model: NamedModel): object;
   getModelAssociationsConfigs(modelName: string): Record<string, unknown>;
 }
 

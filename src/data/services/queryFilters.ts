@@ -1,9 +1,9 @@
-import type { Filter } from "#data/filters/filter";
+import type { Filter, FilterConfig } from "#data/filters/filter";
 import { service } from "#toolkit/classes/service";
 
 export interface QueryFilterConverterService {
   /** The same conditions for the server's data service. */
-  convert(filters: Filter, modelName: string): unknown;
+  convert(filters: Filter | FilterConfig, modelName: string): unknown;
 }
 
 export interface QueryFilterFactoryService {

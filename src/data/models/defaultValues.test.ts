@@ -3,6 +3,7 @@ import { Exception } from "#core/failures/exception";
 import { applyTexts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ColumnTypes } from "#core/vocabulary/enums";
+import "#structure/applicationConfig";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";

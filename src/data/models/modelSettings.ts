@@ -1,6 +1,5 @@
-import { applicationConfig } from "#core/services/applicationConfig";
+import { applicationConfig, type NamedModel } from "#core/services/applicationConfig";
 import type { ModelEvent } from "#core/vocabulary/enums";
-import { createByName, find } from "#toolkit/classes/registry";
 
 // biome-ignore lint/suspicious/noExplicitAny: handlers belong to scripts
 export type ModelEventHandler = (...args: any[]) => unknown;
@@ -18,17 +17,7 @@ export interface ModelSettings {
   removeModelEventHandler?(event: ModelEvent, name: string): void;
 }
 
-/** Configurations of models that scripts name before the application's configuration is there. */
-const early = new Map<string, ModelSettings>();
-
 /** The configuration of a model, given by its class or name. */
-export function modelSettings(model: { getName(): string } | string): ModelSettings {
-  if (find("Quovane.ApplicationConfig")) return applicationConfig().getModelConfig(model);
-  const modelName = typeof model === "string" ? model : model.getName();
-  let settings = early.get(modelName);
-  if (!settings) {
-    settings = find("Quovane.ModelConfig") ? createByName<ModelSettings>("Quovane.ModelConfig", { modelName }) : {};
-    early.set(modelName, settings);
-  }
-  return settings;
+export function modelSettings(model: NamedModel): ModelSettings {
+  return applicationConfig().getModelConfig(model);
 }

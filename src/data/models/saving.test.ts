@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { Exception } from "#core/failures/exception";
 import { ColumnTypes, type ModelEvent, ModelEvents } from "#core/vocabulary/enums";
+import "#structure/applicationConfig";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { Association } from "#data/stores/association";
 import { define } from "#toolkit/classes/define";

@@ -3,6 +3,7 @@ import { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { applyTexts } from "#core/texts/texts";
 import { ColumnTypes, ProxyType } from "#core/vocabulary/enums";
+import "#structure/applicationConfig";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";

@@ -259,13 +259,13 @@ describe("message box", () => {
     expect(seen).toEqual(["rgba(16, 24, 40, 0.48)", "rgba(0, 0, 0, 0)"]);
   });
 
-  test("a double tap on a message's button presses nothing beneath it", async () => {
-    await page.evaluate(() => {
+  test.each(["showMessage", "showMessageWithImage"])("a double tap on %s presses nothing beneath it", async (show) => {
+    await page.evaluate((show) => {
       const { Quovane, viewport, steps } = globalThis as Script;
       const size = { top: 0, left: 0, width: "100%", height: "100%" };
       viewport.add(new Quovane.Button({ text: "Beneath", ...size, handler: () => steps.push("beneath") }));
-      Quovane.MessageBox.showMessage("Saved", () => void steps.push("ok"));
-    });
+      Quovane.MessageBox[show]("Saved").on("hide", () => void steps.push("ok"));
+    }, show);
     await settle();
     const ok = (await button("ok").boundingBox())!;
     await tapTwice(ok.x + 20, ok.y + 20);

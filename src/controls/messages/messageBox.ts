@@ -166,7 +166,8 @@ class MessageBox extends Base {
       hideAnimation: null,
     });
     onceHidden(box, hideCallback);
-    box.on("hide", () => box.destroy(), null, { order: "after" });
+    // Its veil still keeps the second tap of a double tap from what lies beneath.
+    box.getModalMask()?.on("hide", () => box.destroy());
     return box.show();
   }
 }

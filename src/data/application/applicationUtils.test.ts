@@ -149,7 +149,9 @@ test("before the first synchronization the server's value is asked for and kept"
   applicationUtils.getSysSettingsValue(ask);
   expect(found).toEqual([true, true, undefined, true]);
   const shared = [valueOfUnit("u2", 4, true), valueOfUnit("role", 0, false), valueOfUnit("all", 1, true)];
-  expect(applicationUtils.findValueForCurrentUser(shared, "BooleanValue").value).toBe(false);
+  const unset = [valueOfUnit("role", 0, null), ...shared];
+  const values = [shared, unset].map((rows) => applicationUtils.findValueForCurrentUser(rows, "BooleanValue").value);
+  expect(values).toEqual([false, null]);
 });
 
 const all = {

@@ -134,7 +134,7 @@ class ApplicationUtils extends ApplicationQuestions {
       const value = record.get(valueColumnName);
       if (compareGuids(record.get("SysAdminUnit.Id"), currentUserInfo.userId)) return { value, record };
       const isShared = record.get("SysAdminUnit.SysAdminUnitTypeValue") !== SysAdminUnitType.User;
-      if (isShared && (found.value === undefined || found.value === null)) found = { value, record };
+      if (isShared && !found.record) found = { value, record };
     }
     return found;
   }

@@ -6,6 +6,7 @@ import { TestClock } from "../../../tests/clock";
 import { connectDevice, runSql } from "../../../tests/localDevice";
 import { applicationStructureInitializer } from "../schema/systemTables";
 import { profileData } from "./profileData";
+import { mobileProfileManager as profile } from "./profileManager";
 import { recentsDataManager as recents } from "./recentsDataManager";
 import { systemData } from "./systemData";
 import "../proxy/sqlProxy";
@@ -48,6 +49,23 @@ test("of each model the ten records are known that were opened last", async () =
   expect([(await row("c3")).get("IsValid"), await row("c1")]).toEqual([true, undefined]);
   await promised<void>((answers) => recents.erase({ modelName: "Contact", recordIds: ["c3", "a1"], ...answers }));
   expect([await items("Contact"), await items("Account")]).toEqual([others, ["a1"]]);
+});
+
+test("the user's choices are texts, each in one row, also when two are kept at once", async () => {
+  const save = (key: string, value: unknown) => promised((answers) => profile.saveData({ key, value, ...answers }));
+  const read = (...keys: string[]) =>
+    promised<Record<string, any>>((answers) => profile.loadRecords({ keys, ...answers }));
+  await Promise.all([save("a", true), save("a", false), save("b", "text"), save("c", null)]);
+  const rows = await read("a", "b", "c", "none");
+  expect(Object.entries(rows).map(([key, row]) => [key, row.get("Value")])).toEqual([
+    ["a", "false"],
+    ["b", "text"],
+    ["c", null],
+  ]);
+  expect(await runSql('SELECT COUNT(*) AS "count" FROM SysMobileProfile')).toEqual([[{ count: 3 }]]);
+  await Promise.all([profile.eraseData("a"), profile.eraseData("none")]);
+  const load = (key: string) => promised<any>((answers) => profile.loadData({ key, ...answers }));
+  expect([await load("a"), (await load("b")).get("Value"), await read()]).toEqual([null, "text", {}]);
 });
 
 test("a value is kept under its key, and nothing is written where it can't be read", async () => {

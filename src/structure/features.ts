@@ -1,0 +1,148 @@
+import { featureUtils } from "#core/application/featureUtils";
+import { logger } from "#core/log/logger";
+import { FilterFunctions, ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
+import { Filter } from "#data/filters/filter";
+import { systemModels } from "#data/models/systemModels";
+import type { RecordNamed } from "#data/models/typedRecords";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { dbExecutor } from "#database/executor";
+import { DeleteBuilder } from "#database/sql/deleteBuilder";
+import { InsertBuilder } from "#database/sql/insertBuilder";
+import { NativeServices } from "#device/facades/nativeServices";
+import { nativeUtils } from "#device/facades/nativeUtils";
+import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+
+type ServerState = RecordNamed<"AdminUnitFeatureState">;
+interface CachedState {
+  Code: string;
+  Value: unknown;
+}
+
+const { SysMobileFeature: model } = systemModels;
+const noItems = (): Record<string, unknown> => Object.create(null);
+
+/**
+ * The server's feature switches. Each start finds them in the local database; a synchronization brings the server's, which
+ * count at once.
+ */
+class Features extends Base {
+  /** States by code; none until they are loaded. */
+  items: Record<string, unknown> | null = null;
+
+  /** Reads the switches as the last synchronization left them. */
+  initialize(config: Pick<Answers, "callback" | "scope">): void {
+    answer(config, async () => {
+      this.items = noItems();
+      await this.loadFromCache(this.items);
+      if (!featureUtils.useNativeFeatures()) await nativeUtils.clearFeaturesCache();
+      return [];
+    });
+  }
+
+  private async loadFromCache(items: Record<string, unknown>): Promise<void> {
+    const proxyType = ProxyType.Offline;
+    const query = {
+      modelName: "SysMobileFeature" as const,
+      columns: ["Code", "Value"],
+      proxyType,
+      isCancelable: false,
+    };
+    const rows = await dataUtils.load(query).catch((error) => {
+      if (isSilence(error)) throw error;
+      return [];
+    });
+    for (const row of rows) items[row.get("Code") ?? ""] = row.get("Value");
+  }
+
+  isInitialized(): boolean {
+    return this.items !== null;
+  }
+
+  getIsEnabled(code: string, defaultValue = false): boolean {
+    if (!this.items) {
+      logger.warn("Features not initialized");
+      return false;
+    }
+    return code in this.items ? Boolean(this.items[code]) : defaultValue;
+  }
+
+  /** Forgets all switches: each is what its asker takes for the default. */
+  clear(): void {
+    this.items = noItems();
+  }
+
+  /** Asks the server; tells whether anything has changed. */
+  load(config: Answers<[boolean]>): void {
+    answer(config, async () => {
+      const records = await this.loadRecords();
+      if (records.length === 0) return [false];
+      const states = this.getStates(records);
+      const changed = this.updateItems(states);
+      const removed = this.getRemovedFeatures(states.map(({ Code }) => Code));
+      if (changed.length === 0 && removed.length === 0) return [false];
+      await this.updateCache(changed, removed);
+      return [true];
+    });
+  }
+
+  loadRecords(): Promise<ServerState[]> {
+    const unit = ["SysAdminUnit", "SysAdminUnit.SysAdminUnitTypeValue"];
+    return dataUtils.load({
+      modelName: "AdminUnitFeatureState",
+      columns: ["Feature.Code", ...unit, "FeatureState", "ModifiedOn", "CreatedOn"],
+      orderByColumns: ["Feature.Code", { column: "ModifiedOn", orderType: "desc" }],
+      proxyType: ProxyType.Online,
+      isCancelable: false,
+    });
+  }
+
+  /** What each switch is for the user: the own state, or else the latest of a role. */
+  private getStates(records: readonly ServerState[]): CachedState[] {
+    const byCode = new Map<string, ServerState[]>();
+    for (const record of records) {
+      const code = record.get("Feature.Code") as string | null | undefined;
+      if (code) byCode.set(code, [...(byCode.get(code) ?? []), record]);
+    }
+    const stateOf = (states: ServerState[]) => applicationUtils.findValueForCurrentUser(states, "FeatureState").value;
+    return [...byCode].map(([Code, states]) => ({ Code, Value: stateOf(states) }));
+  }
+
+  /** Takes the states over; answers those that the next start wouldn't find. */
+  private updateItems(states: readonly CachedState[]): CachedState[] {
+    const items = this.items ?? noItems();
+    this.items = items;
+    const changed = states.filter(({ Code, Value }) => !(Code in items) || Boolean(items[Code]) !== Boolean(Value));
+    for (const { Code, Value } of states) items[Code] = Boolean(Value);
+    return changed;
+  }
+
+  /** The switches that the server has no longer; they stay as they are until the next start. */
+  getRemovedFeatures(serverFeatures: readonly string[]): string[] {
+    return Object.keys(this.items ?? {}).filter((code) => !serverFeatures.includes(code));
+  }
+
+  private updateCache(changed: readonly CachedState[], removed: readonly string[]): Promise<unknown> {
+    const queryConfig = QueryConfig.create({
+      modelName: model.getName(),
+      columns: model.getColumnNames(),
+      insertConflictResolutionStrategy: QueryConflictResolutionStrategies.Replace,
+    });
+    const sqls = changed.map((state) =>
+      InsertBuilder.build({ model, queryConfig, record: model.create({ ...state }) }),
+    );
+    const filter = Filter.create({ property: "Code", funcType: FilterFunctions.In, funcArgs: [...removed] });
+    if (removed.length > 0) sqls.push(DeleteBuilder.build({ model, filter }));
+    return promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+  }
+
+  /** Asks the native side, which has the switches before this page has loaded them. */
+  async getFeatureState(code: string): Promise<boolean> {
+    return Boolean(await NativeServices.FeatureService.getFeatureState(code));
+  }
+}
+
+export const features = singleton(Features, "Quovane.core.Features", { also: ["Quovane.Features"] });

@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
+import { serializer } from "#core/serializing/serializer";
+import { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { Models } from "../../../dev/server/store/models";
-import { chance, fulfils, makeFilter, type Filter as Wanted } from "../../../dev/server/tests/filters";
-import { id, smallCompany } from "../../../dev/server/tests/smallCompany";
-import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+import { Models } from "../dev/server/store/models";
+import { Caller } from "../dev/server/tests/client";
+import { chance, fulfils, makeFilter, type Filter as Wanted } from "../dev/server/tests/filters";
+import { id, smallCompany } from "../dev/server/tests/smallCompany";
+import { sides, startBothSides, workIn } from "./bothSides";
 
 const choose = chance(11);
 const count = (length: number) => Array.from({ length }, (_, index) => index);
@@ -104,12 +107,32 @@ function write(filter: Wanted): FilterConfig {
   return { property, compareType: sign, value: dates[type]?.() ?? (type === "decimal" ? Number(value) : value) };
 }
 
+/** The data service knows no "not" before a group: each part is turned round instead. */
+function writeTurned(filter: Wanted, isNot = false): FilterConfig {
+  if (filter.kind === "not") return writeTurned(filter.of, !isNot);
+  if (filter.kind === "group") {
+    const subfilters = filter.items.map((item) => writeTurned(item, isNot));
+    return { type: 1, logicalOperation: filter.isAny === isNot ? "and" : "or", subfilters };
+  }
+  if (filter.kind === "some" && isNot) return { type: 1, subfilters: [write(filter)], isNot };
+  return { ...write(filter), isNot };
+}
+
 test("a filter finds the same records on the device and at the server as by looking at each row", async () => {
   const system = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Date() })).filter(
     ([model]) => model === "SysAdminUnit",
   );
   const company = { ...smallCompany, rows: () => [...system, ...Object.entries(rows)] };
   const client = await startBothSides(company, "America/Bogota");
+  const caller = new Caller(client.server);
+  await caller.signIn("ann", 300);
+  const ask = async (rootSchemaName: string, filter: FilterConfig) => {
+    const filters = serializer.getSerializableProperty(queryFilterConverter.convert(filter, rootSchemaName), true);
+    const columns = { items: { Id: { expression: { expressionType: 0, columnPath: "Id" } } } };
+    const body = { rootSchemaName, type: 0, filters, columns };
+    const answer = await caller.send("DataService/json/SyncReply/SelectQuery", { body });
+    return answer.json() as Promise<{ rows?: { Id: string }[] }>;
+  };
   let telling = 0;
   for (const _ of count(200)) {
     const model = choose(["Contact", "Contact", "Activity"] as const);
@@ -125,6 +148,11 @@ test("a filter finds the same records on the device and at the server as by look
         `${side}: ${JSON.stringify(write(filter))}`,
       ).toEqual(found);
     }
+    const answer = await ask(model, writeTurned(filter));
+    expect(
+      answer.rows?.map(({ Id }) => Id) ?? answer,
+      `by the data service: ${JSON.stringify(writeTurned(filter))}`,
+    ).toEqual(found);
   }
   expect(telling).toBeGreaterThan(100);
   await client.close();

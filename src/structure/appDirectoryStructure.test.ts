@@ -60,3 +60,27 @@ test("the folders are made once, and a revision's scripts come from its checksum
     folders: ["AppStructure", "Downloads", "Logs"],
   });
 });
+
+test("the configuration is written into the folder of the newest revision, once", async () => {
+  const written = await client.run(async () => {
+    const { Quovane } = globalThis as Script;
+    const { ApplicationConfig: config, AppDirectoryStructure: folders, CurrentUserInfo } = Quovane;
+    Object.assign(CurrentUserInfo, { applicationRevision: 3, newApplicationRevision: 4 });
+    await Quovane.Directory.create({ name: folders.getAppStructurePathConfigForRevision(4).root });
+    Quovane.LS.Section = "People";
+    const texts: unknown[] = [];
+    for (const Autoclear of [true, false]) {
+      config.load([{ Modules: { Contact: { Title: "Section" } } }, { Models: { Contact: { Autoclear } } }]);
+      const { manifest } = config;
+      await config.updateManifestFile();
+      const name = folders.getAppManifestFilePathForRevision(4);
+      const read = (success: unknown, failure: unknown) => Quovane.File.readToEnd({ name, success, failure });
+      texts.push(JSON.parse(await new Promise<string>(read)), manifest === config.manifest);
+    }
+    return texts;
+  });
+  const pages = { Grid: "MobileContactGridPage", Preview: "MobileContactPreviewPage", Edit: "MobileContactEditPage" };
+  const Models = { Contact: { Autoclear: true, ...pages } };
+  const content = { Modules: { Contact: { Title: "People" } }, Models };
+  expect(written).toEqual([content, true, content, true]);
+});

@@ -1,18 +1,13 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
 import { applyTexts } from "#core/texts/texts";
-import { define } from "#toolkit/classes/define";
+import { ColumnTypes } from "#core/vocabulary/enums";
+import { defineModel } from "#data/models/modelFactory";
 import { manifest as packages } from "../../dev/server/company/configuration/manifest";
 import { applicationConfig } from "./applicationConfig";
 import type { Manifest } from "./manifest";
 
-define("Quovane.QueryFilterConverter", {
-  singleton: true,
-  convert: ({ value }: { value: unknown }, modelName: string) => {
-    if (value === "wrong") throw new Error(value);
-    return { modelName, value };
-  },
-});
+for (const name of ["City", "Deal"]) defineModel({ name, columns: [{ name: "Size", columnType: ColumnTypes.number }] });
 
 const warnings = vi.spyOn(logger, "warn").mockImplementation(() => {});
 beforeEach(() => {
@@ -117,31 +112,32 @@ test("a record's query gets the columns of lists, rules and import in a copy; it
 });
 
 test("conditions in the older form are converted when somebody asks for them, and again after a failure", () => {
-  const wrong = { Name: "Deal", SyncFilter: { value: "wrong" } };
+  const size = (value: number) => ({ property: "Size", value });
+  const broken = { ...size(2), compareType: "wrong" };
   const items: object[] = [
-    { Name: "City", SyncFilter: { value: 1 } },
+    { Name: "City", SyncFilter: size(1) },
     { Name: "Task", SyncFilter: {} },
     { Name: "Visit", SyncFilter: ["function () {", "}"] },
-    { Name: "Order", SyncFilter: { value: 2 }, QueryFilter: "own" },
-    wrong,
+    { Name: "Order", SyncFilter: size(3), QueryFilter: "own" },
+    { Name: "Deal", SyncFilter: broken },
   ];
   load({ SyncOptions: { ModelDataImportConfig: items } });
   const filterOf = (name: string) => applicationConfig.getQueryFilter(name);
-  expect(() => filterOf("City")).toThrow("wrong");
-  wrong.SyncFilter.value = "right";
+  expect(() => filterOf("City")).toThrow();
+  broken.compareType = "gt";
+  const converted = (comparisonType: number, value: number) =>
+    expect.objectContaining({
+      comparisonType,
+      rightExpression: { expressionType: 2, parameter: { dataValueType: 4, value } },
+    });
   expect(["City", "Task", "Visit", "Order", "Deal", "constructor"].map(filterOf)).toEqual([
-    { modelName: "City", value: 1 },
+    converted(3, 1),
     null,
     undefined,
     "own",
-    { modelName: "Deal", value: "right" },
+    converted(7, 2),
     undefined,
   ]);
-  expect(warnings.mock.calls.map(([text]) => /model: (\w+)/.exec(String(text))?.[1])).toEqual([
-    "City",
-    "Task",
-    "Deal",
-    "Task",
-    "Deal",
-  ]);
+  const told = warnings.mock.calls.map(([text]) => /model: (\w+)/.exec(String(text))?.[1]);
+  expect(told.filter(Boolean)).toEqual(["City", "Task", "Deal", "Task", "Deal"]);
 });

@@ -6,9 +6,9 @@ import type { NamedModel } from "#core/services/applicationConfig";
 import { findText } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { LogDestination } from "#core/vocabulary/enums";
+import { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import type { FilterConfig } from "#data/filters/filter";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { queryFilterConverter } from "#data/services/queryFilters";
 import { File } from "#device/files/file";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -312,7 +312,7 @@ class ApplicationConfig extends Base {
     for (const item of items) {
       const filter = item.SyncFilter as FilterConfig;
       const isEmpty = Object.keys(filter).length === 0;
-      const converted = isEmpty ? null : queryFilterConverter().convert(filter, item.Name ?? "");
+      const converted = isEmpty ? null : queryFilterConverter.convert(filter, item.Name ?? "");
       item.QueryFilter = serializer.getSerializableProperty(converted, true);
     }
   }

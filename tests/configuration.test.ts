@@ -1,0 +1,52 @@
+import { runInThisContext } from "node:vm";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { logger } from "#core/log/logger";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { Proxies } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { MobileCodeService } from "#remote/services/mobileCodeService";
+import { applicationConfig } from "#structure/applicationConfig";
+import { features } from "#structure/features";
+import { promised } from "#toolkit/answer";
+import { company } from "../dev/server/company";
+import { Caller } from "../dev/server/tests/client";
+import { connectServer, defineServerModels } from "./businessServer";
+import "#remote/entityData/odataProxy";
+
+vi.spyOn(logger, "warn").mockImplementation(() => {});
+let server: Awaited<ReturnType<typeof connectServer>>;
+beforeAll(async () => {
+  server = await connectServer();
+  // Stores would leave inactive records out, which the conditions don't speak of.
+  defineServerModels(company.models.map((model) => ({ ...model, useRecordDeactivation: false })));
+  features.clear();
+  const info = await promised<any>((answers) => MobileCodeService.getSystemInfo(answers));
+  Object.assign(currentUserInfo, { contactId: info.UserInfo.ContactId, accountId: info.UserInfo.AccountId });
+  const asked = { name: "appmanifest", isSystem: true, culture: "en-GB" };
+  runInThisContext(
+    await promised<string>((answers) => MobileCodeService.getStructureElement({ ...asked, ...answers })),
+  );
+});
+afterAll(() => server.close());
+
+test("the company's packages select the same records to import in both forms of their conditions", async () => {
+  const items = applicationConfig.manifest?.SyncOptions?.ModelDataImportConfig ?? [];
+  const found: string[] = [];
+  const caller = new Caller(server);
+  await caller.signIn();
+  for (const item of items) {
+    if (typeof item === "string" || !item.SyncFilter || Array.isArray(item.SyncFilter)) continue;
+    const modelName = item.Name ?? "";
+    const filters = Filter.create({ ...item.SyncFilter });
+    const read = await dataUtils.load({ modelName, columns: ["Id"], filters, proxy: Proxies.OData });
+    const columns = { items: { Id: { expression: { expressionType: 0, columnPath: "Id" } } } };
+    const body = { rootSchemaName: modelName, type: 0, filters: applicationConfig.getQueryFilter(modelName), columns };
+    const answer = await caller.send("DataService/json/SyncReply/SelectQuery", { body });
+    const { rows } = (await answer.json()) as { rows: { Id: string }[] };
+    expect(rows.map(({ Id }) => Id).sort()).toEqual(read.map((record) => String(record.get("Id"))).sort());
+    if (rows.length > 0) found.push(modelName);
+  }
+  const names = ["Account", "Contact", "ContactCommunication", "ContactFile", "SysImage", "Deal", "DealProduct"];
+  expect(found).toEqual(names);
+});

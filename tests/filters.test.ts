@@ -118,21 +118,20 @@ function writeTurned(filter: Wanted, isNot = false): FilterConfig {
   return { ...write(filter), isNot };
 }
 
+function makeQuery(rootSchemaName: string, filter: FilterConfig): object {
+  const filters = serializer.getSerializableProperty(queryFilterConverter.convert(filter, rootSchemaName), true);
+  const columns = { items: { Id: { expression: { expressionType: 0, columnPath: "Id" } } } };
+  return { __type: "Quovane.SelectQuery", rootSchemaName, type: 0, filters, columns };
+}
+
 test("a filter finds the same records on the device and at the server as by looking at each row", async () => {
   const system = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Date() })).filter(
     ([model]) => model === "SysAdminUnit",
   );
   const company = { ...smallCompany, rows: () => [...system, ...Object.entries(rows)] };
   const client = await startBothSides(company, "America/Bogota");
-  const caller = new Caller(client.server);
-  await caller.signIn("ann", 300);
-  const ask = async (rootSchemaName: string, filter: FilterConfig) => {
-    const filters = serializer.getSerializableProperty(queryFilterConverter.convert(filter, rootSchemaName), true);
-    const columns = { items: { Id: { expression: { expressionType: 0, columnPath: "Id" } } } };
-    const body = { rootSchemaName, type: 0, filters, columns };
-    const answer = await caller.send("DataService/json/SyncReply/SelectQuery", { body });
-    return answer.json() as Promise<{ rows?: { Id: string }[] }>;
-  };
+  const queries: object[] = [];
+  const expected: object[] = [];
   let telling = 0;
   for (const _ of count(200)) {
     const model = choose(["Contact", "Contact", "Activity"] as const);
@@ -148,12 +147,19 @@ test("a filter finds the same records on the device and at the server as by look
         `${side}: ${JSON.stringify(write(filter))}`,
       ).toEqual(found);
     }
-    const answer = await ask(model, writeTurned(filter));
-    expect(
-      answer.rows?.map(({ Id }) => Id) ?? answer,
-      `by the data service: ${JSON.stringify(writeTurned(filter))}`,
-    ).toEqual(found);
+    queries.push(makeQuery(model, writeTurned(filter)));
+    expected.push(found);
   }
   expect(telling).toBeGreaterThan(100);
+
+  const caller = new Caller(client.server);
+  await caller.signIn("ann", 300);
+  const answer = await caller.send("DataService/json/SyncReply/BatchQuery", { body: { items: queries } });
+  const { queryResults } = (await answer.json()) as { queryResults: { rows: { Id: string }[] }[] };
+  for (const [index, { rows }] of queryResults.entries()) {
+    const ids = rows.map(({ Id }) => Id);
+    expect(ids, `by the data service: ${JSON.stringify(queries[index])}`).toEqual(expected[index]);
+  }
+  expect(queryResults).toHaveLength(queries.length);
   await client.close();
 });

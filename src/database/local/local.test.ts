@@ -56,6 +56,7 @@ test("the user's choices are texts, each in one row, also when two are kept at o
   const read = (...keys: string[]) =>
     promised<Record<string, any>>((answers) => profile.loadRecords({ keys, ...answers }));
   await Promise.all([save("a", true), save("a", false), save("b", "text"), save("c", null)]);
+  await save("b", "text");
   const rows = await read("a", "b", "c", "none");
   expect(Object.entries(rows).map(([key, row]) => [key, row.get("Value")])).toEqual([
     ["a", "false"],

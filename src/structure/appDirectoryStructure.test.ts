@@ -65,22 +65,28 @@ test("the configuration is written into the folder of the newest revision, once"
   const written = await client.run(async () => {
     const { Quovane } = globalThis as Script;
     const { ApplicationConfig: config, AppDirectoryStructure: folders, CurrentUserInfo } = Quovane;
-    Object.assign(CurrentUserInfo, { applicationRevision: 3, newApplicationRevision: 4 });
-    await Quovane.Directory.create({ name: folders.getAppStructurePathConfigForRevision(4).root });
     Quovane.LS.Section = "People";
     const texts: unknown[] = [];
-    for (const Autoclear of [true, false]) {
-      config.load([{ Modules: { Contact: { Title: "Section" } } }, { Models: { Contact: { Autoclear } } }]);
+    const update = async (revision: number, ...packages: object[]) => {
+      Object.assign(CurrentUserInfo, { applicationRevision: 3, newApplicationRevision: revision });
+      await Quovane.Directory.create({ name: folders.getAppStructurePathConfigForRevision(revision).root });
+      config.load([{ Modules: { Contact: { Title: "Section" } } }, ...packages]);
       const { manifest } = config;
       await config.updateManifestFile();
-      const name = folders.getAppManifestFilePathForRevision(4);
+      const name = folders.getAppManifestFilePathForRevision(revision);
       const read = (success: unknown, failure: unknown) => Quovane.File.readToEnd({ name, success, failure });
       texts.push(JSON.parse(await new Promise<string>(read)), manifest === config.manifest);
-    }
+    };
+    await update(4, { Models: { Contact: { Autoclear: true } } });
+    await update(4);
+    // The native side merges the packages itself.
+    Quovane.FeatureUtils.useNativeMetadataSync = () => true;
+    await update(5);
     return texts;
   });
   const pages = { Grid: "MobileContactGridPage", Preview: "MobileContactPreviewPage", Edit: "MobileContactEditPage" };
   const Models = { Contact: { Autoclear: true, ...pages } };
-  const content = { Modules: { Contact: { Title: "People" } }, Models };
-  expect(written).toEqual([content, true, content, true]);
+  const Modules = { Contact: { Title: "People" } };
+  const content = { Modules, Models };
+  expect(written).toEqual([content, true, content, true, { Modules }, true]);
 });

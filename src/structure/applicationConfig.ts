@@ -331,9 +331,11 @@ class ApplicationConfig extends Base {
     const modelNames = [...new Set(items.map(({ Name }) => Name ?? ""))];
     await promised<void>((answers) => structureLoader().loadModelsWithDependencies({ modelNames, ...answers }));
     this.convertSyncFiltersToQueryFilters(items);
-    const text = JSON.stringify(complete(this.mergeManifests(manifests)));
+    const content = this.mergeManifests(manifests);
+    // A package that is the configuration itself has been completed: the texts in it are no keys any more.
+    if (this.manifest !== manifests[0]) complete(content);
     const file = await File.create({ name: filePath });
-    await file?.write({ text });
+    await file?.write({ text: JSON.stringify(content) });
   }
 }
 

@@ -41,4 +41,8 @@ test("items stand in the order of their positions", () => {
   other.add(items.get("b") as OrderedItem);
   other.setOrder({ b: 0.5 });
   expect(names()).toEqual(["a", "b", "c"]);
+  items.setOrder({ c: -1 });
+  expect(names()).toEqual(["c", "a", "b"]);
+  items.setOrder({ a: 0, b: 0, c: 0 });
+  expect(names()).toEqual(["a", "b", "c"]);
 });

@@ -1,6 +1,6 @@
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
-import { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import { compareValues, KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { deepMerge } from "#toolkit/objects";
 
 /** An item of configuration under its name, at a place among the others. */
@@ -17,11 +17,14 @@ function placeItem(item: OrderedItem): void {
 @published("Quovane.OrderedCollection")
 export class OrderedCollection<T extends OrderedItem = OrderedItem> extends Base {
   private readonly collection = KeyedCollection.create() as KeyedCollection<T>;
+  /** As they came: this decides between equal positions. */
+  private readonly names = new Set<string>();
   isSorted = false;
 
   add(item: T): void {
     placeItem(item);
     this.collection.add(item.name, item);
+    this.names.add(item.name);
     this.isSorted = false;
   }
 
@@ -35,6 +38,7 @@ export class OrderedCollection<T extends OrderedItem = OrderedItem> extends Base
 
   remove(name: string): void {
     this.collection.removeAtKey(name);
+    this.names.delete(name);
   }
 
   /** Takes positions by name; names that it doesn't hold are passed over. */
@@ -57,7 +61,9 @@ export class OrderedCollection<T extends OrderedItem = OrderedItem> extends Base
 
   /** Sorted anew each time: an item may have been moved through another collection that holds it. */
   getCollection(): KeyedCollection<T> {
-    this.collection.sort("position");
+    const names = [...this.names];
+    const byName = (a: T, b: T) => names.indexOf(a.name) - names.indexOf(b.name);
+    this.collection.sort((a, b) => compareValues(a.position, b.position) || byName(a, b));
     this.isSorted = true;
     return this.collection;
   }

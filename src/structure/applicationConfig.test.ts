@@ -63,7 +63,7 @@ test("a model that nobody configured has an empty configuration, until the next 
   expect([applicationConfig.isHybridModeDisabled(), applicationConfig.getTabletViewMode()]).toEqual([null, false]);
   expect([applicationConfig.getOfflineModels(), warnings.mock.calls.length]).toEqual([[], 2]);
   const config = applicationConfig.getModelConfig("City");
-  config.gridConfig.title = "Cities";
+  config.gridConfig.gridTitle = "Cities";
   applicationConfig.menuActions.add("Help", { name: "Help" });
   expect(applicationConfig.getModelConfig({ getName: () => "City" })).toBe(config);
   expect(config.Grid).toBeUndefined();
@@ -85,9 +85,13 @@ test("a record's query gets the columns of lists, rules and import in a copy; it
   recordQueryConfig.addColumns("A", "Name");
   gridQueryConfig.addColumns("Name", "C");
   businessRulesModelColumns.push("R");
-  columnSets.add({ name: "phones", modelName: "Phone", foreignKey: "Contact", primaryKey: "Id", filters: "some" } as {
-    name: string;
-  });
+  columnSets.add({
+    name: "phones",
+    modelName: "Phone",
+    foreignKey: "Contact",
+    primaryKey: "Id",
+    filters: "some",
+  } as never);
   const phones = applicationConfig.getModelConfig("Phone").gridQueryConfig.clone();
   recordQueryConfig.associationsConfig.add("phones", phones);
   applicationConfig.getModelConfig("Phone").gridQueryConfig.addColumns("Number");

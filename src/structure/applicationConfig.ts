@@ -20,7 +20,7 @@ import type { CacheConfig, ImportItem, Manifest, ModelEntry, ModuleEntry } from 
 import { findByName, nameOf } from "./manifestMerge";
 import { importItems, ManifestMerger } from "./manifestMerger";
 import { ModelConfig } from "./modelConfig";
-import type { OrderedItem } from "./orderedCollection";
+import type { StandardDetailSettings } from "./pageSettings";
 import { structureLoader } from "./services/structureLoader";
 
 /** A group of the main menu with its sections. */
@@ -47,13 +47,6 @@ export interface AssociationConfig {
   parentColumnName?: string;
   masterColumnName?: string;
   name?: string;
-  filters?: unknown;
-}
-
-interface EmbeddedDetail extends OrderedItem {
-  modelName?: string;
-  foreignKey?: string;
-  primaryKey?: string;
   filters?: unknown;
 }
 
@@ -161,10 +154,8 @@ class ApplicationConfig extends Base {
     return this.getModelConfig(modelName).CacheConfig as CacheConfig | undefined;
   }
 
-  getDetailConfigByModel(model: NamedModel, detailModelName: string): OrderedItem | undefined {
-    const details = this.getModelConfig(model).details.getCollection() as KeyedCollection<
-      OrderedItem & { model?: string }
-    >;
+  getDetailConfigByModel(model: NamedModel, detailModelName: string): StandardDetailSettings | undefined {
+    const details = this.getModelConfig(model).details.getCollection();
     return details.findBy((detail) => detail.model === detailModelName);
   }
 
@@ -190,7 +181,7 @@ class ApplicationConfig extends Base {
     const { recordQueryConfig, columnSets } = this.getModelConfig(modelName);
     const associations = new Map<string, AssociationConfig>();
     recordQueryConfig.associationsConfig.eachKey((key, queryConfig) => {
-      const detail = columnSets.get(String(key)) as EmbeddedDetail | undefined;
+      const detail = columnSets.get(String(key));
       if (!detail) return;
       if (appendSyncColumns) this.appendModelDataImportConfigColumns(queryConfig);
       const { foreignKey: parentColumnName, primaryKey: masterColumnName, name, filters } = detail;

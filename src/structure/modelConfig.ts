@@ -5,23 +5,31 @@ import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { OrderedCollection } from "./orderedCollection";
+import type {
+  ActionSettings,
+  BusinessRule,
+  ColumnSet,
+  GridSettings,
+  ImageSettings,
+  ModuleSettings,
+  StandardDetailSettings,
+} from "./pageSettings";
 
 /** All that is configured for one model; every key of the model's manifest entry joins it. */
 @published("Quovane.ModelConfig")
 export class ModelConfig extends Base implements ModelSettings {
   /** Lists of related records on the record pages. */
-  details = OrderedCollection.create();
-  actions = OrderedCollection.create();
-  /** The section's `filter` and `changeMode`. */
-  moduleConfig: Record<string, unknown> = {};
-  businessRules: KeyedCollection = KeyedCollection.create();
+  details = OrderedCollection.create() as OrderedCollection<StandardDetailSettings>;
+  actions = OrderedCollection.create() as OrderedCollection<ActionSettings>;
+  moduleConfig: ModuleSettings = {};
+  businessRules = KeyedCollection.create() as KeyedCollection<BusinessRule>;
   /** The groups of columns, and the details, of the record pages. */
-  columnSets = OrderedCollection.create();
+  columnSets = OrderedCollection.create() as OrderedCollection<ColumnSet>;
   /** What a record page reads: the record with its embedded details. */
   recordQueryConfig!: QueryConfig;
-  gridConfig: Record<string, unknown> = {};
+  gridConfig: GridSettings = {};
   gridQueryConfig!: QueryConfig;
-  lookupGridConfig: Record<string, unknown> = {};
+  lookupGridConfig: GridSettings = {};
   lookupGridQueryConfig!: QueryConfig;
   previewConfig: Record<string, unknown> = {};
   requiredModelColumns: string[] = [];
@@ -33,7 +41,7 @@ export class ModelConfig extends Base implements ModelSettings {
   modelListeners: Record<string, Record<string, ModelEventHandler>> = {};
   getAlternativePrimaryDisplayColumnValueFunc: ModelSettings["getAlternativePrimaryDisplayColumnValueFunc"] = null;
   primaryColumnSetName: string | null = null;
-  imageConfig: unknown = null;
+  imageConfig: ImageSettings | null = null;
   [manifestKey: string]: unknown;
 
   /** Takes the model's name; scripts give it alone. */

@@ -1,0 +1,302 @@
+import type { NamedModel } from "#core/services/applicationConfig";
+import { features } from "#core/services/features";
+import { findText, text } from "#core/texts/texts";
+import type { ColumnConfig } from "#data/models/columns";
+import { modelUtils } from "#data/models/modelUtils";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { images } from "#remote/files/images";
+import { applicationConfig } from "#structure/applicationConfig";
+import type { ModelConfig } from "#structure/modelConfig";
+import { OrderedCollection } from "#structure/orderedCollection";
+import type {
+  ColumnItem,
+  ColumnSet,
+  ColumnSetSettings,
+  ColumnSettings,
+  EmbeddedDetailSettings,
+  ImageSettings,
+} from "#structure/pageSettings";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import { dropColumns, needColumns, releaseColumns } from "./neededColumns";
+
+type Positions = Readonly<Record<string, number>>;
+
+/**
+ * Says what the record pages of a model show: groups of columns and details, the column sets, in order. What they show is
+ * read with the record. A set that isn't there is passed over.
+ */
+class RecordPage extends Base {
+  /** The given record itself is kept. */
+  addColumnSet(model: NamedModel, columnSetConfig: ColumnSetSettings, columns?: readonly ColumnSettings[]): void {
+    const config = applicationConfig.getModelConfig(model);
+    const set: ColumnSet = Object.assign(columnSetConfig, {
+      columns: OrderedCollection.create() as OrderedCollection<ColumnItem>,
+    });
+    if (set.isPrimary) config.primaryColumnSetName = set.name;
+    config.columnSets.add(set);
+    for (const column of columns ?? []) this.addColumn(model, column, set.name);
+  }
+
+  addPanelItem(model: NamedModel, panelItemConfig: ColumnSetSettings): void {
+    this.addColumnSet(model, panelItemConfig);
+  }
+
+  /** Its columns are still read. */
+  removeColumnSet(model: NamedModel, columnSetName: string): void {
+    applicationConfig.getModelConfig(model).columnSets.remove(columnSetName);
+  }
+
+  configureColumnSet(model: NamedModel, columnSetName: string, newColumnSetConfig: Partial<ColumnSet>): void {
+    applicationConfig.getModelConfig(model).columnSets.configure(columnSetName, newColumnSetConfig);
+  }
+
+  setColumnSetsOrder(model: NamedModel, orderConfig: Positions): void {
+    applicationConfig.getModelConfig(model).columnSets.setOrder(orderConfig);
+  }
+
+  getColumnSets(model: NamedModel): KeyedCollection<ColumnSet> {
+    return applicationConfig.getModelConfig(model).columnSets.getCollection();
+  }
+
+  /** The set of that name, or an empty record. */
+  getColumnSetConfig(modelName: string, columnSetName: string): Partial<ColumnSet> {
+    return this.findColumnSet(modelName, columnSetName) ?? {};
+  }
+
+  private findColumnSet(model: NamedModel, name?: string | null): ColumnSet | undefined {
+    const { columnSets, primaryColumnSetName } = applicationConfig.getModelConfig(model);
+    return columnSets.get(name ?? primaryColumnSetName ?? "");
+  }
+
+  /** The set that shows a column of the page's model, or the detail whose rows are of another one. */
+  getColumnSetConfigByColumnName(
+    columnName: string,
+    mainModelName: string,
+    contextModelName: string,
+  ): ColumnSet | undefined {
+    const isOfDetail = contextModelName !== mainModelName;
+    return this.getColumnSets(mainModelName).findBy(({ modelName, columns }) =>
+      isOfDetail ? modelName === contextModelName : columns.get(columnName) !== undefined,
+    );
+  }
+
+  getIsEmbeddedDetail(columnSetConfig?: Partial<ColumnSet> | null): boolean | undefined {
+    return columnSetConfig ? Boolean(columnSetConfig.modelName) : undefined;
+  }
+
+  getIsStandardDetail(columnSetConfig?: Partial<ColumnSet> | null): boolean | undefined {
+    return columnSetConfig?.isStandardDetail;
+  }
+
+  /** Without the name of a set, these three mean the primary one. A hidden column is read, but not shown. */
+  addColumn(model: NamedModel, columnConfig: ColumnSettings, columnSetName?: string): void {
+    const set = this.findColumnSet(model, columnSetName);
+    if (!set) return;
+    if (columnConfig.hidden !== true) set.columns.add(this.resolveColumnConfig(set.modelName || model, columnConfig));
+    const query = this.queryOf(model, set);
+    if (!query) return;
+    needColumns(query, [columnConfig.name], set.name);
+    if (columnConfig.displayColumn) needColumns(query, [columnConfig.displayColumn]);
+  }
+
+  removeColumn(model: NamedModel, columnName: string, columnSetName?: string): void {
+    const set = this.findColumnSet(model, columnSetName);
+    const query = set && this.queryOf(model, set);
+    set?.columns.remove(columnName);
+    if (query) releaseColumns(query, [columnName], set.name);
+  }
+
+  /** Changes how a column is shown, never what is read. */
+  configureColumn(
+    model: NamedModel,
+    columnSetName: string,
+    columnName: string,
+    newColumnConfig: Partial<ColumnSettings>,
+  ): void {
+    const columns = this.getColumnSetColumns(model, columnSetName);
+    const item = columns?.get(columnName);
+    if (!columns || !item) return;
+    if (newColumnConfig.hidden === true) {
+      columns.remove(columnName);
+      return;
+    }
+    columns.configure(columnName, { columnConfig: newColumnConfig as ColumnSettings });
+    columns.configure(columnName, { position: item.columnConfig.position });
+  }
+
+  setColumnsOrder(model: NamedModel, columnSetName: string, orderConfig: Positions): void {
+    this.getColumnSetColumns(model, columnSetName)?.setOrder(orderConfig);
+  }
+
+  getColumns(model: NamedModel, columnSetName: string): KeyedCollection<ColumnItem> | undefined {
+    return this.getColumnSetColumns(model, columnSetName)?.getCollection();
+  }
+
+  getColumnSetColumns(model: NamedModel, columnSetName: string): OrderedCollection<ColumnItem> | undefined {
+    return applicationConfig.getModelConfig(model).columnSets.get(columnSetName)?.columns;
+  }
+
+  /** The columns of the page's own model, but not those of details. */
+  getAllColumnConfigs(modelName: string): ColumnItem[] {
+    return this.getColumnSets(modelName)
+      .getRange()
+      .filter((set) => !this.getIsEmbeddedDetail(set) && !this.getIsStandardDetail(set))
+      .flatMap(({ columns }) => columns.getCollection().getRange());
+  }
+
+  resolveColumnConfig(model: NamedModel, columnConfig: ColumnSettings): ColumnItem {
+    const { name, position } = columnConfig;
+    return { name, columnConfig, position, model: applicationConfig.getModelName(model) };
+  }
+
+  /** A key without a text leaves the model's own caption. */
+  getColumnLabel(
+    columnConfig: ColumnSettings | null | undefined,
+    modelColumnConfig: Pick<ColumnConfig, "caption">,
+  ): string | null | undefined {
+    const { useAsLabel, hideLabel, label } = columnConfig ?? {};
+    if (useAsLabel || hideLabel) return undefined;
+    const key = typeof label === "object" ? label?.label : label;
+    return (key && findText(key)) || modelColumnConfig.caption;
+  }
+
+  getColumnPlaceHolder(
+    columnConfig: ColumnSettings | null | undefined,
+    modelColumnConfig: Pick<ColumnConfig, "caption">,
+  ): string | null | undefined {
+    const key = columnConfig?.placeHolder;
+    return key === undefined ? this.getColumnLabel(columnConfig, modelColumnConfig) : findText(String(key));
+  }
+
+  /** Shows rows of another model among the columns. */
+  addEmbeddedDetail(
+    model: NamedModel,
+    embeddedDetailConfig: EmbeddedDetailSettings,
+    columns?: readonly ColumnSettings[],
+  ): void {
+    this.addEmbeddedDetailToQueryConfig(model, embeddedDetailConfig);
+    this.addColumnSet(model, embeddedDetailConfig, columns);
+  }
+
+  removeEmbeddedDetail(model: NamedModel, embeddedDetailName: string): void {
+    this.removeColumnSet(model, embeddedDetailName);
+    this.removeEmbeddedDetailFromQueryConfig(model, embeddedDetailName);
+  }
+
+  /** The model of a detail can't be changed: that is an error. */
+  configureEmbeddedDetail(
+    model: NamedModel,
+    embeddedDetailName: string,
+    { pagingConfig, ...settings }: Partial<EmbeddedDetailSettings>,
+  ): void {
+    const set = this.findColumnSet(model, embeddedDetailName);
+    if (!set) return;
+    const { modelName } = settings;
+    if (modelName) {
+      throw new Error(text("Sys.Exception.ChangeOfEmbeddedModelIsNotAllowed", modelName, embeddedDetailName));
+    }
+    const isLimited = pagingConfig !== undefined && features().getIsEnabled("UseMobileEmbeddedDetailLimit");
+    this.configureColumnSet(model, embeddedDetailName, isLimited ? { pagingConfig, ...settings } : settings);
+    this.configureEmbeddedDetailInQueryConfig(model, embeddedDetailName, set);
+  }
+
+  /** Has columns of a set read, or of a detail's rows, without showing them. */
+  addQueryConfigColumns(model: NamedModel, columns: string | readonly string[], columnSetName: string): void {
+    const set = this.findColumnSet(model, columnSetName);
+    const query = set && this.queryOf(model, set);
+    if (query) needColumns(query, [columns].flat());
+  }
+
+  addColumnToQueryConfig(
+    model: NamedModel,
+    columnName: string,
+    columnSetName?: string,
+    isEmbeddedModel?: boolean,
+  ): void {
+    const config = applicationConfig.getModelConfig(model);
+    const query = this.getRecordQueryConfig(config, columnSetName, isEmbeddedModel);
+    if (query) needColumns(query, [columnName]);
+  }
+
+  removeColumnFromQueryConfig(model: NamedModel, columnName: string, columnSetName?: string): void {
+    const query = this.queryOf(model, this.findColumnSet(model, columnSetName));
+    if (query) dropColumns(query, [columnName]);
+  }
+
+  addEmbeddedDetailToQueryConfig(model: NamedModel, columnSetConfig: EmbeddedDetailSettings): void {
+    const { name, modelName = null, primaryKey, foreignKey, orderByColumns } = columnSetConfig;
+    const { recordQueryConfig } = applicationConfig.getModelConfig(model);
+    const { associationsConfig } = recordQueryConfig;
+    const known = associationsConfig.get(name);
+    const query =
+      known?.modelName === modelName ? known : associationsConfig.add(name, QueryConfig.create({ modelName }));
+    if (primaryKey) needColumns(recordQueryConfig, [primaryKey]);
+    if (foreignKey) needColumns(query, [foreignKey]);
+    if (orderByColumns) query.setConfig({ orderByColumns: [...orderByColumns] });
+  }
+
+  removeEmbeddedDetailFromQueryConfig(model: NamedModel, columnSetName: string): void {
+    applicationConfig.getModelConfig(model).recordQueryConfig.associationsConfig.removeAtKey(columnSetName);
+  }
+
+  /** After a detail was configured anew. */
+  configureEmbeddedDetailInQueryConfig(
+    model: NamedModel,
+    columnSetName: string,
+    columnSetConfig: EmbeddedDetailSettings,
+  ): void {
+    this.addEmbeddedDetailToQueryConfig(model, { ...columnSetConfig, name: columnSetName });
+  }
+
+  /** What reads the record, or the rows of one of its details. */
+  getRecordQueryConfig(
+    { recordQueryConfig }: ModelConfig,
+    columnSetName?: string,
+    isEmbeddedDetail?: boolean,
+  ): QueryConfig | undefined {
+    return isEmbeddedDetail ? recordQueryConfig.associationsConfig.get(columnSetName ?? "") : recordQueryConfig;
+  }
+
+  private queryOf(model: NamedModel, set?: ColumnSet): QueryConfig | undefined {
+    const config = applicationConfig.getModelConfig(model);
+    return this.getRecordQueryConfig(config, set?.name, this.getIsEmbeddedDetail(set));
+  }
+
+  /** The title of the "preview", "create" or "update" page, as the key of its text. */
+  setTitle(model: NamedModel, titleType: string, title: string): void {
+    applicationConfig.getModelConfig(model)[`${titleType}Title`] = title;
+  }
+
+  getTitle(model: NamedModel, titleType: string): string | undefined {
+    return applicationConfig.getModelConfig(model)[`${titleType}Title`] as string | undefined;
+  }
+
+  setPreviewPageTitleConvertFunction(model: NamedModel, convertFunction: (...given: unknown[]) => unknown): void {
+    applicationConfig.getModelConfig(model).previewConfig.titleConvertFunction = convertFunction;
+  }
+
+  setImageConfig(model: NamedModel, config: ImageSettings): void {
+    const modelConfig = applicationConfig.getModelConfig(model);
+    modelConfig.imageConfig = config;
+    needColumns(modelConfig.recordQueryConfig, [this.getImageColumn(model) as string]);
+  }
+
+  getImageConfig(model: NamedModel): ImageSettings | null {
+    return applicationConfig.getModelConfig(model).imageConfig;
+  }
+
+  getImageColumn(model: NamedModel): string | undefined {
+    const config = this.getImageConfig(model);
+    return config ? modelUtils.getSubColumnPath(config.column, config.imageDataColumnName) : undefined;
+  }
+
+  /** The address of the picture of records without one. */
+  getDefaultImage(model: NamedModel): string | null {
+    const id = this.getImageConfig(model)?.defaultImageId;
+    return id ? images.getBase64ImageUrlByImageId(id) : null;
+  }
+}
+
+export const recordPage = singleton(RecordPage, "Quovane.sdk.RecordPage");

@@ -1,0 +1,42 @@
+import { FilterTypes } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+
+/** Settings that may have a condition under a name of their own. */
+type Holder<Name extends string> = { [K in Name]?: Filter };
+
+/** Adds conditions to those that settings have already, and takes them out again. */
+class SdkUtils extends Base {
+  /** With the name of a group, the condition joins that one. */
+  addFilter<Name extends string>(
+    filter: Filter,
+    parentFilterName: string | null | undefined,
+    holder: Holder<Name>,
+    fieldName: Name,
+  ): void {
+    const present = holder[fieldName];
+    if (!present) {
+      holder[fieldName] = filter;
+      return;
+    }
+    // A single condition has no room for a second one.
+    const isGroup = present.type === FilterTypes.Group || Boolean(parentFilterName);
+    const group = isGroup ? present : Filter.group([present]);
+    group.addFilter(filter, parentFilterName);
+    holder[fieldName] = group;
+  }
+
+  /** Without a name, all conditions go. */
+  removeFilter<Name extends string>(
+    filterName: string | null | undefined,
+    holder: Holder<Name>,
+    fieldName: Name,
+  ): void {
+    const present = holder[fieldName];
+    if (!filterName || present?.name === filterName) delete holder[fieldName];
+    else present?.deleteFilter(filterName);
+  }
+}
+
+export const sdkUtils = singleton(SdkUtils, "Quovane.SdkUtils");

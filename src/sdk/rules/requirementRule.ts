@@ -1,0 +1,46 @@
+import { isEmptyByColumnType } from "#core/dates/calendar";
+import { text } from "#core/texts/texts";
+import type { BaseModel } from "#data/models/baseModel";
+import { answer } from "#toolkit/answer";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { isEmpty } from "#toolkit/objects";
+import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
+import { columnAt } from "./columns";
+import { changeField } from "./page";
+import { BusinessRuleEvents, type RequirementType, RequirementTypes, RuleTypes } from "./vocabulary";
+
+/** One of the columns has to be filled. */
+@published("Quovane.RequirementRule")
+export class RequirementRule extends options(BaseRule, {
+  ruleType: RuleTypes.Requirement,
+  events: [BusinessRuleEvents.Save, BusinessRuleEvents.ValueChanged],
+  /** Only chooses the message that stands in for a missing one. */
+  requireType: RequirementTypes.Simple as RequirementType,
+}) {
+  override executorType = "Quovane.RequirementRuleExecutor";
+
+  override getRequiredColumns(): string[] {
+    return this.triggeredByColumns;
+  }
+}
+
+function isFilled(record: BaseModel, column: string): boolean {
+  const value = record.get(column);
+  const type = columnAt(record, column)?.columnType;
+  return !isEmpty(value) && (type === undefined || !isEmptyByColumnType(value, type));
+}
+
+@published("Quovane.RequirementRuleExecutor")
+export class RequirementRuleExecutor extends RuleExecutorBase {
+  override execute(record: BaseModel, rule: RequirementRule, _column: unknown, _data: object, answers: RuleAnswers) {
+    answer(answers, () => {
+      const { triggeredByColumns: columns, requireType } = rule;
+      const isOneOf = requireType === RequirementTypes.OneOf;
+      const message = rule.message || text(`Sys.RequirementRule${isOneOf ? "OneOf" : ""}.message`);
+      const value = columns.length === 0 || columns.some((column) => isFilled(record, column));
+      for (const column of columns) changeField(record, column, { isValid: { value, message } });
+      return [value];
+    });
+  }
+}

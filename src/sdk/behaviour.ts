@@ -1,7 +1,7 @@
 import type { NamedModel } from "#core/services/applicationConfig";
 import type { ModelEvent } from "#core/vocabulary/enums";
 import { EventManager } from "#data/models/eventManager";
-import type { ModelEventHandler, ModelSettings } from "#data/models/modelSettings";
+import type { ModelEventHandler, ModelSettings, ScriptFunction } from "#data/models/modelSettings";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { BusinessRule } from "#structure/pageSettings";
 import { Base } from "#toolkit/classes/base";
@@ -12,7 +12,10 @@ import { createByName, find, isOrDerives } from "#toolkit/classes/registry";
 interface BusinessRuleSettings {
   ruleType: string;
   name?: string;
-  [option: string]: unknown;
+  /** What a custom rule does. */
+  executeFn?: ScriptFunction;
+  // biome-ignore lint/suspicious/noExplicitAny: each class has its own
+  [option: string]: any;
 }
 
 type DefaultValuesFunc = ModelSettings["defaultValuesFunc"];

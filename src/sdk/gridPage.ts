@@ -81,7 +81,7 @@ export class BaseGrid extends Base {
     config.searchColumns = columns;
   }
 
-  setSearchPlaceholder(model: NamedModel, placeholder: string): void {
+  setSearchPlaceholder(model: NamedModel, placeholder?: string): void {
     this.getConfig(model).searchPlaceholder = placeholder;
   }
 

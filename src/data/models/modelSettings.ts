@@ -1,13 +1,14 @@
 import { applicationConfig, type NamedModel } from "#core/services/applicationConfig";
 import type { ModelEvent } from "#core/vocabulary/enums";
 
-// biome-ignore lint/suspicious/noExplicitAny: handlers belong to scripts
-export type ModelEventHandler = (...args: any[]) => unknown;
+// biome-ignore lint/suspicious/noExplicitAny: scripts know what they are given
+export type ScriptFunction = (this: any, ...args: any[]) => unknown;
+export type ModelEventHandler = ScriptFunction;
 
 /** What of a model's configuration the data layer reads. */
 export interface ModelSettings {
   /** Sets further default values of a new record. */
-  defaultValuesFunc?: ((config: object) => void) | null;
+  defaultValuesFunc?: ScriptFunction | null;
   /** Writes a record's display text in place of its display column. */
   getAlternativePrimaryDisplayColumnValueFunc?: ((record: object) => unknown) | null;
   /** The columns that business rules read. */

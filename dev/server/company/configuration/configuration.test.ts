@@ -1,15 +1,13 @@
 import { expect, test, vi } from "vitest";
-import { root } from "#toolkit/classes/registry";
-import { KeyedCollection } from "#toolkit/collections/keyedCollection";
-import "#core/dates/datePeriods";
-import "#core/startup/sharedMembers";
-import "#core/values/macros";
-import "#core/vocabulary/pages";
+import "../../../../src/belowScreen";
 import { Filter } from "#data/filters/filter";
+import { applicationConfig } from "#structure/applicationConfig";
+import { root } from "#toolkit/classes/registry";
+import { deepCopy } from "#toolkit/objects";
+import { defineServerModels } from "../../../../tests/businessServer";
 import { models } from "../models";
 import { configuration } from ".";
 import { manifest } from "./manifest";
-import { sdk } from "./sdk";
 
 type Settings = Record<string, any>;
 const byName = new Map(models.map((model) => [model.name, model]));
@@ -60,41 +58,53 @@ interface Call {
   readonly given: any[];
 }
 
-/** Runs a module where every operation that the client will have is there, and only writes down what it is told. */
-function run(text: string): Call[] {
-  const calls: Call[] = [];
-  const recorded = (part: string, operations: readonly string[]) =>
-    Object.fromEntries(
-      operations.map((name) => [name, (...given: any[]) => void calls.push({ operation: `${part}.${name}`, given })]),
-    );
-  const define = (name: string, { statics = {}, defined }: Settings) => {
-    calls.push({ operation: "define", given: [name] });
+const calls: Call[] = [];
+const note = (operation: string, given: any[]) => void calls.push({ operation, given: deepCopy(given) });
+
+/** Stands in for operations that the client doesn't have yet. */
+const missing = (part: string, operation: string) => ({
+  [operation]: (...given: any[]) => note(`${part}.${operation}`, given),
+});
+
+/** Notes what a part of the client is told, and has it done. */
+function noted(part: string, object: Settings): Settings {
+  return new Proxy(object, {
+    get(_, name: string) {
+      if (typeof object[name] !== "function") throw new Error(`There is no Quovane.sdk.${part}.${name}`);
+      return (...given: any[]) => {
+        note(`${part}.${name}`, given);
+        return object[name](...given);
+      };
+    },
+  });
+}
+
+const known: Settings = {
+  // Not all classes are there yet from which modules derive theirs.
+  define: (name: string, { statics = {}, defined }: Settings) => {
+    note("define", [name]);
     defined?.({ ...statics, initFields: () => {} });
     known["configuration"][name.replace("Quovane.configuration.", "")] = class {};
-  };
-  const known: Settings = {
-    define,
-    configuration: { SystemModels: [] },
-    model: Object.fromEntries([...byName].map(([name]) => [name, class {}])),
-    sdk: Object.fromEntries(Object.entries(sdk).map(([part, operations]) => [part, recorded(part, operations)])),
-    AppSyncModule: recorded("AppSyncModule", ["setHandler"]),
-    SyncUtils: recorded("SyncUtils", ["addSyncModule"]),
-    PushNotification: recorded("PushNotification", ["setDefaultReceiver"]),
-    DynamicLink: recorded("DynamicLink", ["setReceiver"]),
-    CallerId: recorded("CallerId", ["setDataLoader"]),
-    RuleTypes: strict("Requirement Activation Visibility MutualFiltration Filtration Comparison RegExp Custom"),
-    RequirementTypes: strict("Simple OneOf"),
-    ModelEvents: strict("Inserting Updating Deleting Inserted Updated Deleted"),
-    IconsConfiguration: KeyedCollection.create(),
-  };
+  },
+  configuration: { SystemModels: [] },
+  model: defineServerModels(models),
+  sdk: Object.fromEntries(Object.entries(root.sdk as Settings).map(([part, object]) => [part, noted(part, object)])),
+  AppSyncModule: missing("AppSyncModule", "setHandler"),
+  SyncUtils: missing("SyncUtils", "addSyncModule"),
+  PushNotification: missing("PushNotification", "setDefaultReceiver"),
+  DynamicLink: missing("DynamicLink", "setReceiver"),
+  CallerId: missing("CallerId", "setDataLoader"),
+};
+
+/** Runs a module in the client, and answers what it has said. */
+function run(text: string): Call[] {
+  calls.length = 0;
   const quovane = new Proxy(known, {
     get: (_, name: string) => known[name] ?? strictly(name, (root as Settings)[name]),
   });
   new Function("Quovane", "LocalizableStrings", text)(quovane, strictly("LocalizableStrings", titlesIn("en-GB")));
-  return calls;
+  return [...calls];
 }
-
-const strict = (names: string) => strictly(names, Object.fromEntries(names.split(" ").map((name) => [name, name])));
 
 /** The same, but for names that it doesn't have, which are faults. */
 function strictly(title: string, value: any): any {
@@ -103,7 +113,7 @@ function strictly(title: string, value: any): any {
   return new Proxy(value, {
     get(target, name: string) {
       if (!(name in target)) throw new Error(`${title} has no ${name}`);
-      return target[name];
+      return typeof target[name] === "function" ? target[name].bind(target) : target[name];
     },
   });
 }
@@ -119,7 +129,7 @@ test.each(Object.entries(configuration.modules))("%s runs, and names only column
       return strayColumns(operations[0].values.entitySchemaName, operations);
     }
     const [part, name = ""] = operation.split(".");
-    if (!Object.hasOwn(sdk, part ?? "") || part === "Application") return [];
+    if (!Object.hasOwn(root.sdk as object, part ?? "") || part === "Application") return [];
     if (!byName.has(model)) return [`${operation}: ${model}`];
     // Lists are told their columns one by one, record pages set by set.
     if (/^set.*Columns?$/.test(name)) return strayColumns(model, { columns: given[0] });
@@ -173,16 +183,62 @@ test("the manifest names models, columns, modules and titles that there are", ()
   expect(faults).toEqual([]);
 });
 
+/** What all modules together have made of the models. */
+function configured() {
+  applicationConfig.clear();
+  for (const text of Object.values(configuration.modules)) run(text);
+  return applicationConfig.models.getRange();
+}
+
+test("lists and record pages read columns that there are", () => {
+  const queries = configured().flatMap(({ gridQueryConfig, lookupGridQueryConfig, recordQueryConfig }) => [
+    gridQueryConfig,
+    lookupGridQueryConfig,
+    recordQueryConfig,
+    ...recordQueryConfig.associationsConfig.getRange(),
+  ]);
+  const read = queries.flatMap(({ modelName, columns, orderByColumns }) =>
+    [...columns, ...orderByColumns.map(({ column }) => column)].map((path) => ({ modelName, path })),
+  );
+  expect(read.length).toBeGreaterThan(100);
+  expect(read.filter(({ modelName, path }) => !leads(modelName ?? "", path))).toEqual([]);
+});
+
+test("products are shown as the designer has stored it, with what the sales office has changed", () => {
+  configured();
+  const { gridConfig, columnSets, actions } = applicationConfig.getModelConfig("Product");
+  expect(gridConfig).toMatchObject({
+    primaryColumn: "Name",
+    subtitleColumns: ["Category"],
+    groupColumns: [{ name: "Price" }, { name: "InStock" }],
+  });
+  const sets = columnSets.getCollection().getRange();
+  expect(
+    sets.map(({ name, columns }) => [
+      name,
+      columns
+        .getCollection()
+        .getRange()
+        .map((column) => column.name),
+    ]),
+  ).toEqual([
+    ["primaryColumnSet", ["Name", "Code", "Price", "Description"]],
+    ["DealProducts", []],
+    ["stockColumnSet", ["InStock", "IsAvailable", "Unit"]],
+  ]);
+  expect(
+    actions
+      .getCollection()
+      .getRange()
+      .map(({ name }) => name),
+  ).toEqual(["Quovane.ActionCopy"]);
+});
+
 test("whatever opens from a record page has pages in the manifest", () => {
-  const opened = Object.values(configuration.modules)
-    .flatMap(run)
-    .flatMap(({ operation, given: [model, ...given] }) => {
-      if (operation === "Details.add") return given[0].model;
-      if (operation === "RecordPage.addEmbeddedDetail") return given[0].pagingConfig ? given[0].modelName : [];
-      if (operation !== "RecordPageMetadataApplier.applyMetadata") return [];
-      const details = [model, ...given].flat().filter(({ propertyName }) => propertyName === "details");
-      return details.map(({ values }) => values.entitySchemaName);
-    });
+  const sets = configured().flatMap(({ columnSets }) => columnSets.getCollection().getRange());
+  const opened = sets
+    .map((set) => (set.isStandardDetail ? set.model : set.pagingConfig && set.modelName))
+    .filter(Boolean);
   const known = manifest.flatMap((part) => Object.keys((part as Settings)["Models"]));
   expect([...new Set(opened)].sort()).toEqual(["Activity", "Contact", "ContactFile", "Deal", "DealProduct"]);
   expect(known).toEqual(expect.arrayContaining(opened));

@@ -52,7 +52,7 @@ Quovane.sdk.Model.setDefaultValuesFunc("Activity", (config) => {
 });
 
 // What is done without a word said so gets one, so that colleagues don't ask.
-Quovane.sdk.Model.addModelEventHandler("Activity", Quovane.ModelEvents.Updating, "Result", function (config) {
+Quovane.sdk.Model.addModelEventHandler("Activity", Quovane.ModelEvents.BeforeUpdate, "Result", function (config) {
   const status = this.get("Status");
   if (status?.get("IsFinal") && !this.get("Result")) this.set("Result", status.get("Name"));
   config.success.call(config.scope);

@@ -99,7 +99,7 @@ Quovane.sdk.Model.addBusinessRule("DealProduct", {
     callbacks.success.call(callbacks.scope);
   },
 });
-Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.Inserting, function (config) {
+Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.BeforeInsert, function (config) {
   this.set("Probability", this.get("Probability") ?? this.get("Stage")?.get("Probability") ?? null);
   config.success.call(config.scope);
 });

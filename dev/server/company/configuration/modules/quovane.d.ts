@@ -9,11 +9,19 @@ declare const Quovane: {
 };
 declare const LocalizableStrings: Record<string, string>;
 
-type Sdk = {
-  readonly [Part in keyof typeof import("../sdk").sdk]: Readonly<
-    Record<typeof import("../sdk").sdk[Part][number], Operation>
-  >;
-};
+interface Sdk {
+  readonly RecordPage: typeof import("#sdk/recordPage").recordPage;
+  readonly GridPage: typeof import("#sdk/gridPage").gridPage;
+  readonly LookupGridPage: typeof import("#sdk/gridPage").lookupGridPage;
+  readonly Details: typeof import("#sdk/details").details;
+  readonly Actions: typeof import("#sdk/actions").actions;
+  readonly Module: typeof import("#sdk/section").section;
+  readonly Model: typeof import("#sdk/behaviour").behaviour;
+  readonly Application: typeof import("#sdk/menus").menus;
+  readonly GridPageMetadataApplier: typeof import("#sdk/designer/gridPageMetadataApplier").GridPageMetadataApplier;
+  readonly RecordPageMetadataApplier: typeof import("#sdk/designer/recordPageMetadataApplier").RecordPageMetadataApplier;
+  readonly ActionsMetadataApplier: typeof import("#sdk/designer/actionsMetadataApplier").ActionsMetadataApplier;
+}
 
 // biome-ignore lint/suspicious/noExplicitAny: what operations answer
 type Operation = (...given: Given[]) => any;

@@ -4,7 +4,7 @@ import "#data/models/modelUtils";
 import "#data/stores/baseStore";
 import { define } from "#toolkit/classes/define";
 import { classNameOf, find, publishedBase, root } from "#toolkit/classes/registry";
-import { PageCodeGenerator } from "./pageCodeGenerator";
+import { PageCodeGenerator } from "./pageCode";
 
 const bases = ["view.BaseGridPage.View", "view.BaseEditGridPage", "view.BasePreviewPage", "view.BaseEditPage"];
 const controllers = ["BaseGridPage", "BaseEditGridPage", "BasePreviewPage", "BaseEditPage"];

@@ -277,10 +277,11 @@ class RecordPage extends Base {
     applicationConfig.getModelConfig(model).previewConfig.titleConvertFunction = convertFunction;
   }
 
-  setImageConfig(model: NamedModel, config: ImageSettings): void {
+  setImageConfig(model: NamedModel, config: ImageSettings | null): void {
     const modelConfig = applicationConfig.getModelConfig(model);
     modelConfig.imageConfig = config;
-    needColumns(modelConfig.recordQueryConfig, [this.getImageColumn(model) as string]);
+    const column = this.getImageColumn(model);
+    if (column) needColumns(modelConfig.recordQueryConfig, [column]);
   }
 
   getImageConfig(model: NamedModel): ImageSettings | null {

@@ -32,6 +32,12 @@ type ErrorKey = TextKey & `Sys.Exception.MetadataApplier.${string}`;
 
 const failure = (key: ErrorKey, ...args: unknown[]) => Exception.create({ message: text(key, ...args) });
 
+function addTo(groups: Map<string, Operation[]>, key: string, operation: Operation): void {
+  const group = groups.get(key);
+  if (group) group.push(operation);
+  else groups.set(key, [operation]);
+}
+
 /**
  * Makes one tree of settings out of layers of changes: what the server delivers, and what was changed since. Each layer sees
  * what those before it have left.
@@ -91,7 +97,7 @@ export class MetadataApplier extends Base {
   }
 
   checkRequiredParameters(operation: Operation): void {
-    const required = requiredParameters[operation.operation ?? ""] ?? [];
+    const required = requiredParameters.get(operation.operation) ?? [];
     const missing = (["operation", ...required] as const).find((parameter) => !operation[parameter]);
     if (missing) throw failure("Sys.Exception.MetadataApplier.RequiredParameterNotFound", missing);
   }
@@ -149,10 +155,7 @@ export class MetadataApplier extends Base {
 
   getObjectNameOperationsGroup(operations: readonly Operation[]): Map<string, Operation[]> {
     const groups = new Map<string, Operation[]>();
-    for (const operation of operations) {
-      const name = nameOf(operation) ?? "";
-      groups.set(name, [...(groups.get(name) ?? []), operation]);
-    }
+    for (const operation of operations) addTo(groups, nameOf(operation) ?? "", operation);
     return groups;
   }
 
@@ -201,8 +204,7 @@ export class MetadataApplier extends Base {
     operation: Operation,
     hierarchy: ReadonlyMap<string, Operation>,
   ): void {
-    const path = this.getOperationItemPath(operation, hierarchy);
-    groups.set(path, [...(groups.get(path) ?? []), operation]);
+    addTo(groups, this.getOperationItemPath(operation, hierarchy), operation);
   }
 
   /** Where the item stands, as far as the operations tell: "settings=columnSets==primary=items==". */

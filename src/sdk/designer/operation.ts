@@ -22,13 +22,13 @@ export interface Alias {
   excludeOperations?: readonly string[];
 }
 
-/** What an operation of each kind can't do without. */
-export const requiredParameters: Readonly<Record<string, readonly (keyof Operation)[] | undefined>> = {
-  set: ["name", "values"],
-  merge: ["name", "values"],
-  move: ["name"],
-  remove: ["name"],
-};
+/** What an operation can't do without, by its kind. */
+export const requiredParameters = new Map<unknown, readonly (keyof Operation)[]>([
+  ["set", ["name", "values"]],
+  ["merge", ["name", "values"]],
+  ["move", ["name"]],
+  ["remove", ["name"]],
+]);
 
 export const nameOf = ({ name, values }: Operation) => name || (values?.name as string | undefined);
 export const parentOf = ({ nameTo, parentName }: Operation) => nameTo || parentName;

@@ -65,9 +65,8 @@ class RecordPage extends Base {
     return this.findColumnSet(modelName, columnSetName) ?? {};
   }
 
-  private findColumnSet(model: NamedModel, name?: string | null): ColumnSet | undefined {
-    const { columnSets, primaryColumnSetName } = applicationConfig.getModelConfig(model);
-    return columnSets.get(name ?? primaryColumnSetName ?? "");
+  private findColumnSet(model: NamedModel, name: string): ColumnSet | undefined {
+    return applicationConfig.getModelConfig(model).columnSets.get(name);
   }
 
   /** The set that shows a column of the page's model, or the detail whose rows are of another one. */
@@ -90,9 +89,9 @@ class RecordPage extends Base {
     return columnSetConfig?.isStandardDetail;
   }
 
-  /** Without the name of a set, these three mean the primary one. A hidden column is read, but not shown. */
-  addColumn(model: NamedModel, columnConfig: ColumnSettings, columnSetName?: string): void {
-    const set = this.findColumnSet(model, columnSetName);
+  /** Adds to the primary set unless another is named. A hidden column is read, but not shown. */
+  addColumn(model: NamedModel, columnConfig: ColumnSettings, columnSetName?: string | null): void {
+    const set = this.findColumnSet(model, columnSetName || this.primarySetOf(model));
     if (!set) return;
     if (columnConfig.hidden !== true) set.columns.add(this.resolveColumnConfig(set.modelName || model, columnConfig));
     const query = this.queryOf(model, set);
@@ -101,11 +100,15 @@ class RecordPage extends Base {
     if (columnConfig.displayColumn) needColumns(query, [columnConfig.displayColumn]);
   }
 
-  removeColumn(model: NamedModel, columnName: string, columnSetName?: string): void {
-    const set = this.findColumnSet(model, columnSetName);
+  removeColumn(model: NamedModel, columnName: string, columnSetName?: string | null): void {
+    const set = this.findColumnSet(model, columnSetName || this.primarySetOf(model));
     const query = set && this.queryOf(model, set);
     set?.columns.remove(columnName);
     if (query) releaseColumns(query, [columnName], set.name);
+  }
+
+  private primarySetOf(model: NamedModel): string {
+    return applicationConfig.getModelConfig(model).primaryColumnSetName ?? "";
   }
 
   /** Changes how a column is shown, never what is read. */
@@ -221,7 +224,7 @@ class RecordPage extends Base {
   }
 
   removeColumnFromQueryConfig(model: NamedModel, columnName: string, columnSetName?: string): void {
-    const query = this.queryOf(model, this.findColumnSet(model, columnSetName));
+    const query = this.queryOf(model, this.findColumnSet(model, columnSetName ?? ""));
     if (query) dropColumns(query, [columnName]);
   }
 

@@ -2,6 +2,7 @@ import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { core } from "#core/startup/core";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { BusinessRule } from "#structure/pageSettings";
 import { answer, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
@@ -79,8 +80,9 @@ export class BusinessRulesManager extends Evented {
   private stops: StopRequest[] = [];
   private readonly watchdog = new Delay(() => this.warnOfSilence());
 
-  add(model: BaseModelClass, rules: readonly BaseRule[]): void {
-    this.rules[model.getName()] = rules;
+  /** Takes a model's rules in the order in which they run, as its configuration gives them. */
+  add(model: BaseModelClass, rules: readonly (BaseRule | BusinessRule)[]): void {
+    this.rules[model.getName()] = rules as readonly BaseRule[];
   }
 
   executeRules(request: RulesRequest): void {

@@ -24,8 +24,10 @@ export function workIn(mode: string): void {
   root.SysSettings = { MobileApplicationMode: mode };
 }
 
+const businessModels = ["SysImage", "Account", "Contact", "Activity"];
+
 /** Signs the client of this script context in at a company's server, whose business records are on the device, too. */
-export async function startBothSides(company: Company, zone: string) {
+export async function startBothSides(company: Company, zone: string, copied = businessModels) {
   const ownZone = process.env.TZ;
   process.env.TZ = zone;
   const device = connectDevice();
@@ -33,7 +35,7 @@ export async function startBothSides(company: Company, zone: string) {
   const models = defineServerModels(company.models);
   await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
   await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels(Object.values(models))));
-  for (const modelName of ["SysImage", "Account", "Contact", "Activity"]) await copyToDevice(modelName);
+  for (const modelName of copied) await copyToDevice(modelName);
   currentUserInfo.contactId = String(company.users[0]?.id);
   return {
     models,

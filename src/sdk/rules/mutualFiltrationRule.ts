@@ -134,7 +134,7 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
       for (const { column: parent, connectedBy } of parents) {
         const value = parentValue(connectedBy);
         this.filter(parent, column, connectedBy, value === undefined ? record.get(parent) : value);
-        if (value !== undefined) this.setValue(parent, value);
+        if (value !== undefined) this.changeParent(parent, column, value);
       }
     }
     return [];
@@ -152,6 +152,15 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
     if (read) return (name) => read.get(name) ?? null;
     const held = this.record.get(column);
     return (name) => (isRecord(held) ? (held.get(name) ?? undefined) : undefined);
+  }
+
+  /** What else belongs to the parent is offered by its new value, too. */
+  private changeParent(parent: string, cause: string, value: unknown): void {
+    if (this.isLoading) return;
+    this.setValue(parent, value);
+    for (const { column, connectedBy } of this.rule.getNeighbours(parent).children) {
+      if (column !== cause) this.filter(parent, column, connectedBy, value);
+    }
   }
 
   private filter(parent: string, child: string, connectedBy: string, value: unknown): void {

@@ -9,8 +9,8 @@ import { createByName, root } from "#toolkit/classes/registry";
 import { Store } from "#toolkit/records/store";
 import { installProxies } from "../../../tests/dataProxies";
 import type { BaseRule } from "./baseRule";
-import type { FieldChange, RulesPage } from "./page";
 import { BusinessRulesManager } from "./rulesManager";
+import { PlainPage } from "./tests/plainPage";
 import { type BusinessRuleEvent, BusinessRuleEvents, RequirementTypes, RuleTypes } from "./vocabulary";
 import "./activationRule";
 import "./comparisonRule";
@@ -39,23 +39,6 @@ const Person = model("Person", {
   ...{ Country: "Country", Region: "Region", City: "City", Phone: string, Rank: number, Limit: number, Done: bool },
   ...{ Born: date, Hired: date, Opens: time, Closes: time, Begin: datetime, End: datetime },
 });
-
-/** What each column's field is told, as a page keeps it. */
-class PlainPage implements RulesPage {
-  readonly fields: Record<string, FieldChange> = {};
-  readonly filters = new Map<string, Filter>();
-
-  recordColumnPropertyChange(_record: BaseModel, column: string, { addFilter, removeFilter, ...change }: FieldChange) {
-    if (addFilter) this.filters.set(`${column} ${addFilter.name}`, addFilter);
-    else if (removeFilter) this.filters.delete(`${column} ${removeFilter}`);
-    else this.fields[column] = { ...this.fields[column], ...change };
-  }
-
-  /** The filters of the fields: column, property and value. */
-  get filtered() {
-    return [...this.filters].map(([key, { property, value }]) => [key.split(" ")[0], property, value]).sort();
-  }
-}
 
 type Values = Record<string, unknown>;
 

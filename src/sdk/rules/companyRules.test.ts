@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import type { BaseModel } from "#data/models/baseModel";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
+import { root } from "#toolkit/classes/registry";
+import { company } from "../../../dev/server/company";
+import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+import { behaviour } from "../behaviour";
+import { BusinessRulesManager } from "./rulesManager";
+import { PlainPage } from "./tests/plainPage";
+import { type BusinessRuleEvent, BusinessRuleEvents } from "./vocabulary";
+import "../../belowScreen";
+
+const { Load, Save, ValueChanged } = BusinessRuleEvents;
+let client: Awaited<ReturnType<typeof startBothSides>>;
+beforeAll(async () => {
+  const copied = ["Country", "City", "ActivityStatus", "ActivityCategory", "Account", "Contact"];
+  client = await startBothSides(company, "Europe/Berlin", copied);
+  for (const text of Object.values(company.configuration.modules)) {
+    if (text.includes("addBusinessRule")) new Function("Quovane", "LocalizableStrings", text)(root, {});
+  }
+});
+afterAll(() => client.close());
+
+describe.each(sides)("the company's rules %s", (_, mode) => {
+  beforeAll(() => workIn(mode));
+
+  const find = async (modelName: string, name: string, columns: string[] = []) => {
+    const records = await dataUtils.load({ modelName, columns: ["Name", ...columns] });
+    return records.find((record) => record.get("Name") === name) as BaseModel;
+  };
+
+  /** A record on a plain page, with its rules. */
+  async function show(modelName: string, name: string | null) {
+    const [page, manager] = [new PlainPage(), BusinessRulesManager.create()];
+    const columns = applicationConfig.getModelConfig(modelName).businessRulesModelColumns;
+    const record = name ? await find(modelName, name, columns) : (client.models[modelName]?.create() as BaseModel);
+    manager.add(record.self, behaviour.getBusinessRules(modelName));
+    record.on("columnpropertychanged", page.recordColumnPropertyChange, page);
+    const run = (event: BusinessRuleEvent, columnName: string | null = null) =>
+      promised<boolean>((answers) => {
+        manager.on("failure", (_record, _rule, exception) => answers.failure(exception));
+        manager.executeRules({ records: [record], event, columnName, ...answers });
+      });
+    const choose = (column: string, value: unknown) => {
+      record.set(column, value);
+      return run(ValueChanged, column);
+    };
+    await run(Load);
+    return { page, record, run, choose };
+  }
+
+  test("a contact can be reached, and lives in a town of its country", async () => {
+    const { page, record, run, choose } = await show("Contact", "Lotte van Dalen");
+    const inCountry = async (name: string) => [["City", "Country", (await find("Country", name)).getId()]];
+    expect(page.filtered).toEqual(await inCountry("Netherlands"));
+    await choose("City", await find("City", "Graz"));
+    expect([record.get("Country.Name"), page.filtered]).toEqual(["Austria", await inCountry("Austria")]);
+    await choose("Country", await find("Country", "France"));
+    expect([record.get("City"), page.filtered]).toEqual([null, await inCountry("France")]);
+    expect(await run(Save)).toBe(true);
+    expect(await choose("Email", "lotte at home")).toBe(false);
+  });
+
+  test("an activity ends after its start, and has a result when it is done", async () => {
+    const { page, record, choose } = await show("Activity", null);
+    expect(page.fields.Result?.disabled).toBe(true);
+    // A list of statuses doesn't load what the rule asks for.
+    await choose("Status", await find("ActivityStatus", "Done"));
+    expect(page.fields.Result?.disabled).toBe(false);
+    await choose("Status", await find("ActivityStatus", "Planned"));
+    expect(page.fields.Result?.disabled).toBe(true);
+    await choose("Category", await find("ActivityCategory", "Meeting"));
+    expect(page.fields.Location?.hidden).toBe(false);
+    const start = new Date(2026, 3, 1, 10, 30);
+    await choose("StartDate", start);
+    expect(record.get("DueDate")).toEqual(start);
+  });
+
+  test("the people and deals of an activity are those of its account", async () => {
+    const { page, record, choose } = await show("Activity", null);
+    await choose("Account", await find("Account", "Blue Lantern Learning"));
+    const contact = await find("Contact", "Lotte van Dalen");
+    await choose("Contact", contact);
+    expect(record.get("Account.Name")).toBe("Bouwbedrijf Polderwind");
+    const account = record.getLookupPrimaryColumnValue("Account");
+    expect(page.filtered).toEqual([
+      ["Contact", "Account", account],
+      ["Deal", "Account", account],
+      ["Deal", "Stage.IsFinal", false],
+    ]);
+  });
+});

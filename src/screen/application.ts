@@ -1,3 +1,4 @@
+import type { ControllerConfig } from "#core/services/screenApplication";
 import { run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -5,12 +6,6 @@ import { createByName } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { Evented } from "#toolkit/events";
 import type { Controller } from "./controller";
-
-export interface ControllerConfig {
-  options?: object;
-  callback?: (config: ControllerConfig) => void;
-  scope?: unknown;
-}
 
 /** The running screen application: it makes the page's controllers and then launches. */
 @published("Quovane.app.Application")

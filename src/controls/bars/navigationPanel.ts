@@ -1,29 +1,16 @@
+import { getMainController } from "#core/application/pageOpening";
 import { text } from "#core/texts/texts";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { router } from "#device/router/router";
 import { Button } from "#screen/button";
-import type { Direction, Gesture } from "#screen/gestures";
+import type { Gesture } from "#screen/gestures";
 import { makeGiven } from "#screen/make";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { namespace } from "#toolkit/classes/registry";
 import { fillUp, isPlainObject } from "#toolkit/objects";
 import { TitleBar, type ToolButton, type ToolItem } from "./titleBar";
 
 type ToolSetting = Button | ToolButton | boolean | null;
-
-interface MainPageView {
-  toggleMenu(): void;
-  toggleInDirection(direction: Direction): void;
-}
-
-/** The view with the main menu; none on pages without one. */
-function mainPageView(): MainPageView | undefined {
-  const { getMainController } = namespace("Quovane.util") as {
-    getMainController?: () => { getView(): MainPageView | undefined } | undefined;
-  };
-  return getMainController?.()?.getView();
-}
 
 /** The bar at the top of a page: its title, its buttons, the way back and the way to the menu. */
 @published("Quovane.controls.NavigationPanel", { also: ["Quovane.NavigationPanel"], type: "qvnavigationpanel" })
@@ -71,14 +58,14 @@ export class NavigationPanel extends options(TitleBar, {
   }
 
   onMenuButtonTap(_button: Button, event: Gesture): void {
-    mainPageView()?.toggleMenu();
+    getMainController()?.getView()?.toggleMenu();
     event.stop();
   }
 
   /** Before anything is downloaded there is no menu, and the swipe is left to others. */
   onSwipe(event: Gesture): void {
     if (!this.showMenuOnSwipe || applicationUtils.isAppEmpty() || !event.direction) return;
-    mainPageView()?.toggleInDirection(event.direction);
+    getMainController()?.getView()?.toggleInDirection(event.direction);
     event.stop();
   }
 

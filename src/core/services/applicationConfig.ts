@@ -7,9 +7,16 @@ export interface Manifest {
   UseUTC?: unknown;
   /** The icon of modules without one of their own. */
   DefaultModuleImageIdV2?: string;
+  /** How searches compare: "Quovane.FilterFunctions.StartsWith". */
+  PreferredFilterFuncType?: string;
+  /** The same, as older servers spell it. */
+  PreferedFilterFuncType?: string;
   SyncOptions?: {
     SysLookupsImportConfig?: string[];
-    ModelDataImportConfig?: (string | { Name?: string; SyncColumns?: unknown })[];
+    ModelDataImportConfig?: (
+      | string
+      | { Name?: string; SyncColumns?: unknown; SyncByParentObjectWithRights?: string }
+    )[];
     UseBatchExport?: unknown;
   };
 }
@@ -26,6 +33,8 @@ export interface ApplicationConfigService {
   /** The configuration of a model; never none. */
   getModelConfig(model: NamedModel): object;
   getModelAssociationsConfigs(modelName: string): Record<string, unknown>;
+  /** What a model's list of related records of that other model is configured with. */
+  getDetailConfigByModel(model: NamedModel, detailModelName: string): object | undefined;
 }
 
 declare module "#toolkit/classes/service" {
@@ -41,4 +50,5 @@ export const applicationConfig = service("Quovane.ApplicationConfig", {
   getModuleConfig: () => null,
   getModelConfig: () => ({}),
   getModelAssociationsConfigs: () => ({}),
+  getDetailConfigByModel: () => undefined,
 });

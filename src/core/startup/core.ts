@@ -1,5 +1,6 @@
 import { redirectToPage, reloadPage } from "#core/addresses/leaving";
 import { entryPages } from "#core/addresses/servicePaths";
+import { openSettingsPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
@@ -16,7 +17,7 @@ import { constants } from "#core/vocabulary/constants";
 import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { createByName, namespace, root } from "#toolkit/classes/registry";
+import { createByName, root } from "#toolkit/classes/registry";
 import { applyDeviceStyles } from "./deviceStyles";
 import { coreRoutes } from "./routes";
 import "./sharedMembers";
@@ -137,8 +138,7 @@ class Core extends Base {
   }
 
   redirectToSettingsPage(): void {
-    const { openSettingsPage } = namespace("Quovane.util") as { openSettingsPage?: () => void };
-    openSettingsPage?.();
+    openSettingsPage();
   }
 }
 

@@ -5,6 +5,7 @@ export interface BusyMaskService {
   show(): void;
   /** Takes back one `show`, or all of them with `force`. */
   hide(config?: { force?: boolean }): void;
+  setMessage(message: string): void;
   isMasked(): boolean;
 }
 
@@ -14,4 +15,9 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const busyMask = service("Quovane.Mask", { show: () => {}, hide: () => {}, isMasked: () => false });
+export const busyMask = service("Quovane.Mask", {
+  show: () => {},
+  hide: () => {},
+  setMessage: () => {},
+  isMasked: () => false,
+});

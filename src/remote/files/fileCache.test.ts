@@ -13,6 +13,7 @@ import { defineBusinessModels } from "../../../tests/businessModels";
 import { TestClock } from "../../../tests/clock";
 import { connectDevice, runSql } from "../../../tests/localDevice";
 import { fileCache, type GetFileConfig } from "./fileCache";
+import { downloadRecordFile } from "./recordFile";
 import "#database/proxy/sqlProxy";
 
 const models = defineBusinessModels();
@@ -104,4 +105,26 @@ test("a file is fetched once, and anew when its record has changed", async () =>
   const binaryColumnValue = "https://old.example.com/ServiceModel/EntityDataService.svc/Photo";
   expect(await get({ ...old, addIfNotExist: { fileName: "c.png", binaryColumnValue } })).toEqual(["/c1/c.png"]);
   expect(asked).toEqual(["/Photo"]);
+});
+
+test("a record's file is fetched under the busy mask, unless the record knows where it is", async () => {
+  const seen: string[] = [];
+  define("Quovane.Mask", {
+    singleton: true,
+    show: () => seen.push("show"),
+    setMessage: (message: string) => seen.push(message),
+    hide: () => seen.push("hide"),
+  });
+  const get = (record: BaseModel) =>
+    promised<unknown>((answers) =>
+      downloadRecordFile({ record, dataColumnName: "Photo", fileName: "x.png", ...answers }),
+    ).catch((exception) => exception.constructor.name);
+  const record = models.Contact.create({ Id: "c2" }) as BaseModel;
+  outcome = "whole";
+  expect([await get(record), seen.splice(0)]).toEqual(["/c2/x.png", ["show", "Loaded 50%", "hide"]]);
+  outcome = "broken";
+  const other = models.Contact.create({ Id: "c3" }) as BaseModel;
+  expect([await get(other), seen.splice(0)]).toEqual(["NoInternetConnectionException", ["show", "Loaded 50%", "hide"]]);
+  other.set("Photo", "file:///a.png");
+  expect([await get(other), seen]).toEqual(["file:///a.png", []]);
 });

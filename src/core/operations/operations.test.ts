@@ -7,6 +7,7 @@ import { TestClock } from "../../../tests/clock";
 import { AsyncOperation, asyncOperationsQueueManager as queues } from "./asyncOperation";
 import { Cancellable } from "./cancellable";
 import { cancellableOperationManager as manager } from "./cancellableOperationManager";
+import { wrapTimeoutFn } from "./timeLimit";
 
 class Worker extends mix(Base, Cancellable) {}
 
@@ -159,4 +160,22 @@ describe("work in the queue of a page", () => {
     expect(operation.stop()).toBe(wasCanceled);
     expect(queues.queues).toEqual([]);
   });
+});
+
+test("a callback with a time limit is called in time or never", async () => {
+  const clock = new TestClock();
+  const restore = clock.install();
+  const limited = (name: string) =>
+    wrapTimeoutFn({
+      delay: 100,
+      callback: (part: number) => steps.push(`${name} ${part}`),
+      timeoutCallback: step(`${name} late`),
+    });
+  const [quick, slow] = [limited("quick"), limited("slow")];
+  quick(1);
+  await clock.advance(100);
+  quick(2);
+  slow(1);
+  restore();
+  expect(steps).toEqual(["quick 1", "slow late", "quick 2"]);
 });

@@ -41,7 +41,7 @@ function valueAt(record: BaseModel, path: string): unknown {
   const lookup = record.get(lookupColumn);
   if (isEmpty(lookup)) return undefined;
   const model = lookupModelAt(record, lookupColumn);
-  if (model?.isSimple()) {
+  if (model?.isSimple() && model.Store) {
     return model.getSimpleLookupRecord(plainValue(lookup), model)?.get(modelUtils.getColumnNameFromLookupPath(path));
   }
   const value = record.get(path);

@@ -182,7 +182,7 @@ test("a condition on a lookup reads what isn't loaded of its record, and fails w
   expect(failures).toEqual([error]);
 });
 
-test("a condition on a simple lookup looks into the records in memory", async () => {
+test("a condition on a simple lookup looks into the records in memory, if they are there", async () => {
   (root.SysLookup as string[]).push("City");
   City.Store = Store.create({ model: City, data: [{ Id: "essen", Big: true }] });
   const rule = { ruleType: Visibility, conditionalColumns: ["City.Big"], dependentColumnNames: ["Phone"] };
@@ -192,6 +192,9 @@ test("a condition on a simple lookup looks into the records in memory", async ()
     return page.fields.Phone?.hidden;
   };
   expect([await hidden("essen"), await hidden("ulm"), calls.length]).toEqual([false, true, 0]);
+  City.Store = null;
+  serve(named(City, "Ulm", { Big: true }));
+  expect(await hidden("ulm")).toBe(false);
   (root.SysLookup as string[]).pop();
 });
 

@@ -222,6 +222,17 @@ test("each record has its own filter by the value of another column, until that 
   expect(first.page.filtered).toEqual([["Country", "Old", undefined]]);
 });
 
+test("a page that stops its rules leaves those of another page alone", async () => {
+  const rule = createByName<BaseRule>(MutualFiltration, places);
+  const pages = [person({ Country: germany }), person({ Country: germany })].map((record) => start(record));
+  for (const { manager, run } of pages) {
+    manager.add(Person, [rule]);
+    await run(Load);
+  }
+  pages[0]?.manager.stopExecutingRules({});
+  expect(pages[1]?.page.filtered).toEqual([["Region", "Country", "germany"]]);
+});
+
 const places = {
   ruleType: MutualFiltration,
   triggeredByColumns: ["Country", "Region", "City"],

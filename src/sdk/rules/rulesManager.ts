@@ -78,6 +78,7 @@ export class BusinessRulesManager extends Evented {
   /** What the report of the rule that ran leads to. */
   private handleReport: () => void = () => {};
   private stops: StopRequest[] = [];
+  private readonly served = new WeakSet<BaseModel>();
   private readonly watchdog = new Delay(() => this.warnOfSilence());
 
   /** Takes a model's rules in the order in which they run, as its configuration gives them. */
@@ -144,6 +145,7 @@ export class BusinessRulesManager extends Evented {
     const record = request.records.shift();
     if (record) {
       this.currentRecord = record;
+      this.served.add(record);
       this.applicableRules = this.findRules(record, request.event, request.columnName);
       record.on("columnchanged", this.onColumnChanged, this);
     } else {
@@ -243,7 +245,10 @@ export class BusinessRulesManager extends Evented {
   private stop(): void {
     this.state = "stopping";
     for (let stop = this.stops.shift(); stop; stop = this.stops.shift()) run(stop.callback, stop.scope, []);
-    for (const rule of Object.values(this.rules).flat()) rule.destroy();
+    for (const rule of Object.values(this.rules).flat()) {
+      // Another page may have run the rule since, whose fields it leaves alone.
+      if (!rule.record || this.served.has(rule.record)) run(rule.destroy, rule, []);
+    }
     const dropped = [this.executionConfig, ...this.queue];
     this.queue = [];
     this.endRequest();

@@ -46,7 +46,7 @@ export class ModelMetadata extends options(Base, {
   primaryImageColumnName: option<string | null>(null),
   /** The model has no table. */
   isVirtual: option<boolean, unknown>(false),
-  useRecordDeactivation: false,
+  useRecordDeactivation: option<boolean | null>(null),
   caption: option<string | null>(null),
   columns: option<ModelColumnMetadata[], (ModelColumnMetadata | ConfigOf<ModelColumnMetadata>)[]>([]),
 }) {

@@ -26,6 +26,8 @@ test("the folders are made once, and a revision's scripts come from its checksum
     const answers: unknown[] = [];
     const ask = async () => answers.push(await call(folders, "getSchemasPaths", { revision: 7 }).catch(() => "failed"));
     await ask();
+    await write(folders.getStructureItemsPathsFilePathForRevision(7), "no list");
+    await ask();
     await write(folders.getStructureItemsPathsFilePathForRevision(7), { sys: {}, schemas: { Page: "path" } });
     await ask();
     const checksums = { SourceCodes: [{ Key: "Page" }], Models: [{ Key: "Contact" }, { Key: "Page" }] };
@@ -47,6 +49,7 @@ test("the folders are made once, and a revision's scripts come from its checksum
   expect(found).toEqual({
     withoutRoot: "RootAppDirectory",
     answers: [
+      "failed",
       "failed",
       { sys: {}, schemas: { Page: "path" } },
       {

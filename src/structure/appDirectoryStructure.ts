@@ -1,5 +1,5 @@
 import { combinePath } from "#core/addresses/serverAddress";
-import { InvalidParameterException } from "#core/failures/exceptions";
+import { InvalidParameterException, RevisionFileException } from "#core/failures/exceptions";
 import { ApplicationInfo } from "#device/facades/applicationInfo";
 import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
@@ -154,12 +154,22 @@ export class AppDirectoryStructure extends Base {
     });
   }
 
-  /** The scripts of a revision, from the checksums that the native synchronization wrote, or else from its list. */
-  static getSchemasPaths({ revision, ...answers }: RevisionConfig<[SchemasPaths | null]>): void {
+  /**
+   * The scripts of a revision, from the checksums that the native synchronization wrote, or else from its list. Without
+   * either the revision can't be used.
+   */
+  static getSchemasPaths({ revision, ...answers }: RevisionConfig<[SchemasPaths]>): void {
     answer(answers, async () => {
       const exists = await promised<boolean>((config) => this.isChecksumInfoFileExist({ revision, ...config }));
-      if (!exists)
-        return [await promised<SchemasPaths | null>((config) => this.readSchemasPathsFile({ revision, ...config }))];
+      if (!exists) {
+        const paths = await promised<SchemasPaths | null>((config) =>
+          this.readSchemasPathsFile({ revision, ...config }),
+        );
+        if (!paths?.sys || !paths.schemas) {
+          throw RevisionFileException.create({ files: [this.getStructureItemsPathsFilePathForRevision(revision)] });
+        }
+        return [paths];
+      }
       const text = await read(this.getChecksumInfoFilePath(revision));
       return [this.pathsFromChecksums(revision, JSON.parse(text))];
     });

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { callClient, startClient } from "../../../tests/offlineClient";
+import { testDevice } from "../../../tests/scriptContext";
+
+let device: ReturnType<typeof testDevice>;
+beforeEach(() => {
+  device = testDevice();
+});
+afterEach(() => device.remove());
+
+/** Starts the client, as a page does, with the numbers that the settings row holds, or those given. */
+async function start(numbers?: [current: number | null, waiting: number | null], complete: number[] = []) {
+  const client = await startClient(device);
+  await callClient(client, prepare, numbers, complete);
+  return client;
+}
+
+async function prepare(Quovane: any, numbers: unknown[] | null, complete: number[]): Promise<void> {
+  const ask = (object: any, operation: string, config: object = {}) =>
+    new Promise<any>((success, failure) => object[operation]({ ...config, success, failure }));
+  await ask(Quovane.ApplicationInfo, "initialize");
+  await Quovane.ApplicationStructureInitializer.initialize();
+  if (numbers) {
+    const [ApplicationRevision, NewApplicationRevision] = numbers;
+    await ask(Quovane.MobileSettingsManager, "save", { data: { ApplicationRevision, NewApplicationRevision } });
+  }
+  Quovane.CurrentUserInfo.saveFromRecord(await ask(Quovane.MobileSettingsManager, "load"));
+  const { AppDirectoryStructure: folders } = Quovane;
+  for (const revision of complete) {
+    await ask(Quovane.Directory, "create", { name: folders.getAppStructurePathConfigForRevision(revision).root });
+    const list = await Quovane.File.create({ name: folders.getStructureItemsPathsFilePathForRevision(revision) });
+    await list.write({ text: "{}" });
+  }
+}
+
+/** Gives the revision up; answers what the application is told, and the numbers in the settings row. */
+async function revert(Quovane: any): Promise<unknown[]> {
+  const heard: unknown[] = [];
+  await new Promise<void>((resolve) => {
+    Quovane.RevisionManager.on("revisionreverted", (isLeft: boolean) => {
+      heard.push(isLeft);
+      resolve();
+    });
+    for (const _ of "several files fail") Quovane.RevisionManager.revertToPrevious();
+  });
+  Quovane.RevisionManager.revertToPrevious();
+  const row = await new Promise<any>((success) => Quovane.MobileSettingsManager.load({ success }));
+  return [...heard, row.get("ApplicationRevision"), row.get("NewApplicationRevision")];
+}
+
+test.each([
+  { broken: "a new revision", numbers: [1, 2], complete: [1, 2], left: [true, 1, null] },
+  { broken: "a new revision, while the one before is gone", numbers: [1, 2], complete: [2], left: [false, null, null] },
+  { broken: "the only revision, which isn't complete", numbers: [0, 0], complete: [], left: [false, null, null] },
+] as const)("what is left when $broken is broken", async ({ numbers, complete, left }) => {
+  const client = await start([...numbers], [...complete]);
+  expect(await callClient(client, revert)).toEqual(left);
+  expect(client.uncaught).toEqual([]);
+});
+
+test("the only revision has one more chance; later it may have another", async () => {
+  const outcomes = [await callClient(await start([0, 0], [0]), revert)];
+  const client = await start();
+  await callClient(client, (Quovane: any) => Quovane.SystemData.setValue("RevisionTriedAgain", "0 1000"));
+  for (const next of [client, await start()]) outcomes.push(await callClient(next, revert));
+  expect(outcomes).toEqual([
+    [true, 0, null],
+    [true, 0, null],
+    [false, null, null],
+  ]);
+});

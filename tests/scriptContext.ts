@@ -60,6 +60,7 @@ export class ScriptContext {
   private readonly waiting = new Map<number, [((value?: unknown) => void)?, ((value: unknown) => void)?]>();
   private count = 0;
   private isAlive = true;
+  private lastScript: Promise<unknown> = Promise.resolve();
 
   static async start(device: Device, options: ScriptOptions = {}): Promise<ScriptContext> {
     script ??= buildScript().then((code) => new vm.Script(code, { filename: "client.js" }));
@@ -99,6 +100,16 @@ export class ScriptContext {
         if (culture) return new Response(resourceFile(culture));
         return (environment?.fetch ?? fetchFromDevice)(address, request);
       },
+      loadScript: (path) => {
+        const text = fetchFromDevice(path).then((answer) =>
+          answer.ok ? answer.text() : Promise.reject(answer.status),
+        );
+        // They are fetched together, and run in the order in which they were asked for.
+        const ran = Promise.allSettled([text, this.lastScript]).then(async () => this.runScript(await text, path));
+        this.lastScript = ran;
+        return ran;
+      },
+      runScript: (text) => this.runScript(text),
     };
     const objects = hostObjects(callHost, fetchFromDevice);
     this.context = vm.createContext({ ...globals, ...objects, QVEnvironment: parts });
@@ -135,6 +146,16 @@ export class ScriptContext {
   // biome-ignore lint/suspicious/noExplicitAny: whatever the text gives
   run(text: string): any {
     return vm.runInContext(text, this.context);
+  }
+
+  /** Runs a script as a page does; answers what it threw. */
+  private runScript(text: string, filename?: string): { error: unknown } | undefined {
+    if (!this.isAlive) return;
+    try {
+      vm.runInContext(text, this.context, { filename });
+    } catch (error) {
+      return { error };
+    }
   }
 
   kill(): void {

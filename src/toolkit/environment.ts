@@ -1,3 +1,5 @@
+import { loadScript, reportError, runScript, type Thrown } from "./pageScripts";
+
 /** A call of the phone's native shell: either callback may be absent; answers come later, never within the call. */
 export type HostCall = (
   success: ((value?: unknown) => void) | null | undefined,
@@ -55,6 +57,13 @@ export interface Environment {
   /** Raises the window's events: "hashchange", "native.keyboardshow", "native.keyboardhide". */
   readonly windowEvents: EventTarget;
   fetch(address: string, request?: RequestInit): Promise<Response>;
+  /**
+   * Fetches a script and runs it in the page's global scope, after all that were asked for before it. Answers what it threw,
+   * if it did; it is an error when there is no such script.
+   */
+  loadScript(address: string): Promise<Thrown | undefined>;
+  /** Runs a text in the page's global scope, at once; answers what it threw. */
+  runScript(text: string): Thrown | undefined;
   /** Passes on an error that nobody handles, as if it had been thrown at the top. */
   reportUncaught(error: unknown): void;
 }
@@ -153,8 +162,10 @@ const platform: Environment = {
   deviceEvents: globals.document ?? new EventTarget(),
   windowEvents: globals.document ? (globalThis as unknown as EventTarget) : new EventTarget(),
   fetch: (address, request) => fetch(address, request),
+  loadScript,
+  runScript,
   reportUncaught: (error) => {
-    if (globals.reportError) globals.reportError(error);
+    if (globals.reportError) reportError(globals.reportError, error);
     else
       setTimeout(() => {
         throw error;

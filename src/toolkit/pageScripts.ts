@@ -1,0 +1,56 @@
+/** What a script threw at its top. */
+export interface Thrown {
+  readonly error: unknown;
+}
+
+let isReporting = false;
+
+/** Reports an error as uncaught; a script that runs meanwhile hasn't thrown it. */
+export function reportError(report: (error: unknown) => void, error: unknown): void {
+  const wasReporting = isReporting;
+  isReporting = true;
+  try {
+    report(error);
+  } finally {
+    isReporting = wasReporting;
+  }
+}
+
+/** Fetches a script and runs it in the page's global scope; several are fetched together and run one after the other. */
+export function loadScript(address: string): Promise<Thrown | undefined> {
+  return new Promise((resolve, reject) => {
+    const script = Object.assign(document.createElement("script"), { src: address, async: false });
+    const end = watch(script);
+    script.onload = () => resolve(end());
+    script.onerror = () => {
+      end();
+      reject(new Error(`There is no script at ${address}`));
+    };
+    document.head.append(script);
+  });
+}
+
+/** Runs a text in the page's global scope, at once. */
+export function runScript(text: string): Thrown | undefined {
+  const script = Object.assign(document.createElement("script"), { text });
+  const end = watch(script);
+  document.head.append(script);
+  return end();
+}
+
+/** Keeps what a script throws from the page's own handler; the function that it answers removes the script and tells. */
+function watch(script: HTMLScriptElement): () => Thrown | undefined {
+  let thrown: Thrown | undefined;
+  const onError = (event: ErrorEvent) => {
+    if (isReporting || document.currentScript !== script) return;
+    thrown = { error: event.error ?? event.message };
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener("error", onError, true);
+  return () => {
+    removeEventListener("error", onError, true);
+    script.remove();
+    return thrown;
+  };
+}

@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { callClient, startClient } from "../../../tests/offlineClient";
+import { type ScriptContext, testDevice } from "../../../tests/scriptContext";
+
+let device: ReturnType<typeof testDevice>;
+let client: ScriptContext;
+
+beforeEach(async () => {
+  device = testDevice();
+  client = await startClient(device);
+});
+afterEach(() => device.remove());
+
+/** A model whose lookups are given as "Column: Model", with a default record where a "!" follows. */
+function model(name: string, ...lookups: string[]): string {
+  const columns = lookups.map((lookup) => {
+    const [column, target = ""] = lookup.split(": ");
+    const defValue = target.endsWith("!") ? '{ type: Quovane.ModelColumnDefaultValueTypes.Const, value: "1" }' : null;
+    return `{ name: "${column}", columnType: 2, modelName: "${target.replace("!", "")}", defValue: ${defValue} }`;
+  });
+  return `Quovane.defineModel({ name: "${name}", columns: [{ name: "Id", columnType: 4 }, ${columns}] });`;
+}
+
+/** Stores modules as a revision in use; each tells in the list `ran` that it runs. Null stands for a missing file. */
+async function store(modules: Record<string, string | null>, manifest = "Quovane.ApplicationConfig.load([{}]);") {
+  await callClient(client, storeRevision, { ...modules, appmanifest: manifest });
+  client.run("ran = []; reverted = []; Quovane.RevisionManager.revertToPrevious = () => reverted.push(true)");
+}
+
+async function storeRevision(Quovane: any, modules: Record<string, string | null>): Promise<void> {
+  const ask = (object: any, operation: string, config: object = {}) =>
+    new Promise<any>((success, failure) => object[operation]({ ...config, success, failure }));
+  await ask(Quovane.ApplicationInfo, "initialize");
+  await Quovane.ApplicationStructureInitializer.initialize();
+  const { root, src } = Quovane.AppDirectoryStructure.getAppStructurePathConfigForRevision(0);
+  for (const name of [root, src]) await ask(Quovane.Directory, "create", { name });
+  const paths: any = { sys: {}, schemas: {} };
+  for (const [name, text] of Object.entries(modules)) {
+    const isSystem = name === "appmanifest";
+    const path = `${isSystem ? root : src}/${name}.js`;
+    (isSystem ? paths.sys : paths.schemas)[name] = path;
+    if (text !== null) await (await Quovane.File.create({ name: path })).write({ text: `ran.push("${name}");${text}` });
+  }
+  paths.sys.sysstrings = "nowhere";
+  Quovane.CurrentUserInfo.applicationRevision = 0;
+  Quovane.StructureLoader.initialize(paths);
+}
+
+/** Loads, one after the other or at once; answers how each load ended and what has run, in order. */
+const load = (calls: [operation: string, config?: object][], isAtOnce = false) =>
+  callClient(client, loadAll, calls, isAtOnce) as Promise<{ ends: string[]; ran: string[] }>;
+
+async function loadAll(Quovane: any, calls: [string, object?][], isAtOnce: boolean) {
+  const start = ([operation, config]: [string, object?]) =>
+    new Promise((end) =>
+      Quovane.StructureLoader[operation]({
+        ...config,
+        success: () => end("loaded"),
+        failure: (exception: any) => end(exception.getMessage()),
+        cancelled: () => end("no answer"),
+      }),
+    );
+  const ends: unknown[] = [];
+  if (isAtOnce) ends.push(...(await Promise.all(calls.map(start))));
+  else for (const call of calls) ends.push(await start(call));
+  const { ran } = globalThis as any;
+  return { ends, ran: ran.splice(0) };
+}
+
+test("a module runs once, in its place, also when several ask for it at the same time; one that throws holds up no other", async () => {
+  await store({ A: "throw new Error('no base')", B: "", C: "let top = 1", D: "top++" });
+  const errors: string[] = [];
+  client.Quovane.Logger.error = (exception: any) => errors.push(exception.getMessage());
+  const first = await load(
+    [
+      ["loadModels", { modelNames: ["A", "B", "Missing"] }],
+      ["loadModels", { modelNames: ["B", "C", "D"] }],
+    ],
+    true,
+  );
+  expect(first).toEqual({ ends: ["loaded", "loaded"], ran: ["A", "B", "C", "D"] });
+  expect(errors).toEqual(["A.js failed: no base"]);
+  expect((await load([["loadModels", { modelNames: ["D", "A"] }]])).ran).toEqual([]);
+  expect([client.run("top"), client.run("reverted")]).toEqual([2, []]);
+});
+
+test.each([
+  ["a module can't be loaded", { A: "", Gone: null }, undefined, "loadModels"],
+  ["the manifest throws", {}, "throw new Error('no manifest')", "loadApplicationStructure"],
+])("a revision is given up and nobody answered when %s", async (_, modules, manifest, operation) => {
+  await store(modules, manifest);
+  const { ends } = await load([[operation, { modelNames: Object.keys(modules) }]]);
+  expect([ends, client.run("reverted.length")]).toEqual([["no answer"], 1]);
+});
+
+test("a page comes with the models that it needs and shows", async () => {
+  const manifest = {
+    CustomSchemas: ["Icons"],
+    Models: {
+      Contact: {
+        RequiredModels: ["Account"],
+        ModelExtensions: ["ContactRules"],
+        PagesExtensions: ["ContactPages"],
+      },
+      Account: { ModelExtensions: ["AccountRules"] },
+    },
+  };
+  const page = (name: string) => `Quovane.LastLoadedPageData = { controllerName: "${name}" };`;
+  const rules = `
+    const { gridQueryConfig, columnSets } = Quovane.ApplicationConfig.getModelConfig("Contact");
+    gridQueryConfig.addColumns(["Type", "Account.City.Country.Name", "Nothing"]);
+    const columns = new Quovane.OrderedCollection();
+    columns.add({ name: "Job" });
+    columnSets.add({ name: "main", columns });
+    columnSets.add({ name: "Numbers", modelName: "Phone", columns });
+    columnSets.add({ name: "Files", model: "File", isStandardDetail: true });`;
+  await store(
+    {
+      ...{ ContactRules: rules, AccountRules: "", ContactPages: "", Icons: "" },
+      Contact: model("Contact", "Account: Account", "Type: Type", "Job: Job", "Owner: Owner!"),
+      Account: model("Account", "City: City"),
+      City: model("City", "Country: Country"),
+      Phone: model("Phone", "Job: Kind"),
+      ...Object.fromEntries(["Type", "Job", "Owner", "Country", "File", "Kind"].map((name) => [name, model(name)])),
+      MobileContactGridPage: page("Grid"),
+      MobileContactPreviewPage: page("Preview"),
+      Lonely: page("Lonely"),
+      Left: page("Left"),
+    },
+    `Quovane.ApplicationConfig.load([${JSON.stringify(manifest)}]);`,
+  );
+  client.run("Quovane.AsyncOperationsQueueManager.startQueue()");
+  expect((await load([["loadApplicationStructure"], ["loadCustomSchemas"]])).ran).toEqual(["appmanifest", "Icons"]);
+
+  const grid = ["loadPage", { pageName: "MobileContactGridPage" }] as [string, object];
+  expect(await load([grid])).toEqual({
+    ends: ["loaded"],
+    ran: [
+      ...["Account", "Contact", "Owner", "AccountRules", "ContactRules", "ContactPages", "MobileContactGridPage"],
+      ...["Type", "City", "Country"],
+    ],
+  });
+  expect((await load([["loadPage", { pageName: "MobileContactPreviewPage" }]])).ran).toEqual([
+    ...["MobileContactPreviewPage", "Job", "Phone", "File", "Kind"],
+  ]);
+  expect((await load([["loadPage", { pageName: "Lonely" }], grid])).ran).toEqual(["Lonely"]);
+  expect(client.run("Quovane.LastLoadedPageData.controllerName")).toBe("Grid");
+  const cancelled = load([["loadPage", { pageName: "Left" }]]);
+  // Its script is on the way by now.
+  await new Promise((next) => setImmediate(next));
+  client.run("Quovane.AsyncOperationsQueueManager.cancelQueue()");
+  expect([(await cancelled).ends, (await load([grid, ["loadPage", { pageName: "Left" }]])).ends]).toEqual([
+    ["no answer"],
+    ["loaded", "loaded"],
+  ]);
+  expect(client.run("Quovane.LastLoadedPageData.controllerName")).toBe("Left");
+  expect((await load([["loadPage", { pageName: "Nowhere" }]])).ends).toEqual(['There is no page "Nowhere"']);
+});

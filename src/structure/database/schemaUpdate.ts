@@ -1,0 +1,57 @@
+import { systemModels } from "#data/models/systemModels";
+import { MetadataDifferencePackage } from "#database/schema/difference";
+import { metadataToSqlGenerator } from "#database/schema/generator";
+import { MetadataManager } from "#database/schema/metadataManager";
+import { ModelMetadata } from "#database/schema/modelMetadata";
+import { checkName, encodeColumnName, encodeName } from "#database/sql/names";
+
+/** What the local database has, whatever an earlier update was meant to bring. */
+export interface DatabaseState {
+  /** The columns of each table, all names in lower case: the database knows no difference. */
+  readonly tables: ReadonlyMap<string, ReadonlySet<string>>;
+  /** The models with records that the server hasn't got yet. */
+  readonly waiting: ReadonlySet<string>;
+}
+
+/**
+ * The models as their tables really are: those that can stay, with the columns that they have. A table that no revision
+ * accounts for is made anew, unless its records wait for the export.
+ */
+export function standingModels(
+  older: MetadataManager | null,
+  newer: MetadataManager,
+  { tables, waiting }: DatabaseState,
+): MetadataManager {
+  const known = older?.getMetadataForAllModels() ?? new Map<string, ModelMetadata>();
+  const models = newer.getMetadataForAllModels();
+  const metadata = new Map([...known].filter(([name]) => !models.has(name)));
+  for (const [name, model] of models) {
+    const table = tables.get(name.toLowerCase());
+    const before = known.get(name);
+    if (!table || ((!before || before.isVirtual) && !waiting.has(name))) continue;
+    const columns = [...(before?.columns ?? []), ...model.columns].filter((column) =>
+      table.has(encodeColumnName(column.name, column.type).toLowerCase()),
+    );
+    metadata.set(name, ModelMetadata.create({ name, columns }));
+  }
+  return MetadataManager.create({ metadata });
+}
+
+/**
+ * The statements that bring the database to a revision. What is new in a table has to be imported for all records: the
+ * next import of the model begins from the start.
+ */
+export function updateStatements(
+  older: MetadataManager | null,
+  newer: MetadataManager,
+  state: DatabaseState,
+): string[] {
+  const standing = standingModels(older, newer, state);
+  const { newModelsMetadata, newColumnsMetadata } = MetadataDifferencePackage.getDifferenceConfig(standing, newer);
+  const changed = [...newModelsMetadata.map(({ name }) => name), ...(newColumnsMetadata?.keys() ?? [])];
+  const dates = encodeName(systemModels.SysMobileSyncDate.getName());
+  return [
+    ...metadataToSqlGenerator.generate(standing, newer),
+    ...changed.map((name) => `DELETE FROM ${dates} WHERE [ModelName] = '${checkName(name)}'`),
+  ];
+}

@@ -13,7 +13,7 @@ export interface SchemasPaths {
   schemas: Record<string, string>;
 }
 
-interface ChecksumInfo {
+export interface ChecksumInfo {
   SourceCodes: { Key: string }[];
   Models: { Key: string }[];
 }
@@ -23,7 +23,7 @@ interface RevisionConfig<Results extends unknown[]> extends Answers<Results> {
 }
 
 /** Every stored script has this ending; the lists that name the items don't. */
-const scriptExtension = ".js";
+export const scriptExtension = ".js";
 
 /** The folders in which the application keeps its files, and the paths of what each downloaded revision consists of. */
 @published("Quovane.AppDirectoryStructure")

@@ -2,7 +2,16 @@ import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { deepEquals, ownValue } from "#toolkit/objects";
-import { type AppMetadata, type Difference, isGeneratedPage, type Mark, type Marks, sections } from "./appMetadata";
+import {
+  type AppMetadata,
+  type Difference,
+  type GeneratedPage,
+  isGeneratedPage,
+  type Mark,
+  type Marks,
+  type Section,
+  sections,
+} from "./appMetadata";
 
 /** The texts come with the application: this item is never fetched. */
 const ownTexts = "sysstrings";
@@ -39,6 +48,27 @@ function isSame(known: Mark, mark: Mark): boolean {
 function momentOf(mark: Mark): number {
   const { modifiedOn } = mark as { modifiedOn?: unknown };
   return typeof modifiedOn === "string" ? Date.parse(modifiedOn) : Number.NaN;
+}
+
+/** What should be copied but isn't there has to come anew. */
+export function withoutMissing(
+  difference: Difference,
+  current: Marks,
+  isThere: (section: Section, name: string) => boolean,
+): Difference {
+  const result = noDifference();
+  for (const section of sections) {
+    const changes = difference[section];
+    const missing = changes.unchanged.filter((name) => !isThere(section, name));
+    const isGenerated = (name: string) => isGeneratedPage(ownValue(current[section] ?? {}, name));
+    const pages = missing.filter(isGenerated).map((name) => ({ ...(current[section]?.[name] as GeneratedPage), name }));
+    result[section] = {
+      new: [...changes.new, ...pages],
+      modified: [...changes.modified, ...missing.filter((name) => !isGenerated(name))],
+      unchanged: changes.unchanged.filter((name) => !missing.includes(name)),
+    };
+  }
+  return result;
 }
 
 export function isNothingChanged(difference: Difference): boolean {

@@ -1,0 +1,154 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type StartedServer, startServer } from "../../../dev/server/servers";
+import { smallCompany } from "../../../dev/server/tests/smallCompany";
+import { callClient } from "../../../tests/offlineClient";
+import { startOnline } from "../../../tests/onlineClient";
+import { type ScriptContext, testDevice } from "../../../tests/scriptContext";
+import { begin } from "../../../tests/structureStory";
+
+let server: StartedServer;
+let device: ReturnType<typeof testDevice>;
+let client: ScriptContext;
+beforeEach(async () => {
+  server = await startServer({ company: smallCompany });
+  device = testDevice();
+  client = await startOnline(device, server);
+  await callClient(client, begin);
+});
+afterEach(async () => {
+  client.kill();
+  device.remove();
+  await server.close();
+});
+
+const fileOf = (revision: number, name: string) => join(device.files, `Pellium700/AppStructure/rev_${revision}`, name);
+/** Copies have percent-encoded names. */
+const filesOf = (revision: number) =>
+  readdirSync(fileOf(revision, ""), { recursive: true })
+    .map((name) => decodeURI(String(name)))
+    .sort();
+
+/** Downloads the structure; answers what the caller hears, and what the server was asked for. */
+async function synchronize(config: object = {}): Promise<{ heard: string[]; asked: string[] }> {
+  const { requests } = server.server.controls;
+  requests.clear();
+  const heard = (await callClient(client, download, config)) as string[];
+  const asked = requests.read().flatMap(({ address }) => {
+    const query = new URLSearchParams(address.split("?")[1]);
+    return query.get("schemaName") ?? query.get("name") ?? [];
+  });
+  return { heard, asked };
+}
+
+async function download(Quovane: any, config: object): Promise<string[]> {
+  const heard: string[] = [];
+  await new Promise<void>((resolve) => {
+    const end = (word: string) => () => {
+      heard.push(word);
+      resolve();
+    };
+    Quovane.Sync.AppStructureSyncModule.synchronize({
+      ...{ culture: "en-GB", ...config },
+      synchronizationBegin: ({ itemCount }: any) => heard.push(`${itemCount} to fetch`),
+      synchronizationEnd: end("done"),
+      failure: end("failed"),
+      cancelled: end("no answer"),
+    });
+  });
+  return heard;
+}
+
+const models = ["Account", "Contact", "SysAdminUnit", "SysImage"];
+const all = ["appmanifest", "MobileContactModelConfig", ...models];
+
+test("only what is new is fetched; the rest is copied, unless the revision before has lost it", async () => {
+  expect(await synchronize()).toEqual({ heard: ["6 to fetch", "done"], asked: all });
+  expect(await synchronize({ cultureChanged: true, culture: "de-DE" })).toEqual({
+    heard: ["6 to fetch", "done"],
+    asked: all,
+  });
+  expect(readFileSync(fileOf(1, "appmanifest.js"), "utf8")).toContain("Kontakte");
+  expect(await synchronize({ featuresChanged: true })).toEqual({ heard: ["done"], asked: [] });
+  expect(filesOf(2)).toEqual(filesOf(1));
+
+  for (const name of ["src/MobileContactModelConfig.js", "src/MobileContactGridPage.js", "metadata/Account"]) {
+    rmSync(fileOf(2, name));
+  }
+  server.server.controls.structure({ modules: { Новый: "" } });
+  expect(await synchronize()).toEqual({
+    heard: ["3 to fetch", "done"],
+    asked: ["Новый", "MobileContactModelConfig", "Account"],
+  });
+  server.server.controls.structure({ modules: { MobileContactModelConfig: null, Another: "" } });
+  await synchronize();
+  const [gone, come] = [3, 4].map((revision) => new Set(filesOf(revision)));
+  expect([...gone!].filter((name) => !come!.has(name))).toEqual(["src/MobileContactModelConfig.js"]);
+  expect([...come!].filter((name) => !gone!.has(name))).toEqual(["src/Another.js"]);
+});
+
+test("after a failure, of which the caller hears once, the same revision is made anew", async () => {
+  client.run("Quovane.FeatureUtils.useAsyncAppStructureLoading = () => true");
+  const match = { path: "getModelMetadata", times: 2 };
+  server.server.controls.rule({ match, do: { status: 500 } });
+  expect((await synchronize()).heard).toEqual(["6 to fetch", "failed"]);
+  server.server.controls.structure({ modules: { "../../outside": "" } });
+  expect((await synchronize()).heard).toEqual(["7 to fetch", "failed"]);
+  server.server.controls.structure({ modules: { "../../outside": null } });
+  expect((await synchronize()).heard).toEqual(["6 to fetch", "done"]);
+  expect([existsSync(fileOf(0, "_paths.json")), existsSync(fileOf(1, ""))]).toEqual([true, false]);
+});
+
+test("a revision that can't tell what it consists of is given up", async () => {
+  await synchronize();
+  writeFileSync(fileOf(0, "appmetadata"), "no list");
+  const reverted = client.run("new Promise((heard) => Quovane.RevisionManager.on('revisionreverted', heard))");
+  expect([(await synchronize()).heard, await reverted]).toEqual([["no answer"], true]);
+});
+
+test("what a revision consists of is read once, and that of the one in use unless another is asked for", async () => {
+  await synchronize();
+  server.server.controls.structure({ modules: { Another: "" } });
+  await synchronize();
+  const read = (config = {}) =>
+    callClient(
+      client,
+      async (Quovane: any, config: object) => {
+        const { appMetadata, pathsConfig } = await new Promise<any>((success, failure) =>
+          Quovane.Sync.AppStructureLoader.load({ ...config, success, failure }),
+        );
+        return [appMetadata.sys, appMetadata.sourcecode, appMetadata.models, Object.keys(pathsConfig.schemas).length];
+      },
+      config,
+    );
+  const [config, page] = ["MobileContactModelConfig", "MobileContactGridPage"];
+  const current = [["appmanifest"], [config, page], models, 6];
+  expect([await read(), await read({ revision: 1 })]).toEqual([current, current]);
+  expect(await read({ revision: 1, force: true })).toEqual([["appmanifest"], [config, "Another", page], models, 7]);
+  const checksums = { SourceCodes: [{ Key: page }], Models: [{ Key: "Contact" }] };
+  writeFileSync(fileOf(0, "checksuminfo"), JSON.stringify(checksums));
+  expect(await read({ force: true })).toEqual([["appmanifest"], [page], ["Contact"], 2]);
+});
+
+test("the server is asked for news when the last check is as long ago as the setting says", async () => {
+  await synchronize();
+  const { requests } = server.server.controls;
+  const check = async (minutesAgo: number | null, period?: string) => {
+    requests.clear();
+    const use = async (Quovane: any, minutesAgo: number | null, period: string | null) => {
+      Quovane.SysSettings = period ? { MobileAppCheckUpdatePeriod: period } : {};
+      const last = minutesAgo === null ? null : new Date(Date.now() - minutesAgo * 60_000);
+      Quovane.CurrentUserInfo.lastUpdateCheckDate = last;
+      const isNew = await new Promise((success, failure) =>
+        Quovane.Sync.AppUpdateManager.checkForUpdates({ success, failure }),
+      );
+      return [isNew, Quovane.CurrentUserInfo.lastUpdateCheckDate > (last ?? 0)];
+    };
+    return [...((await callClient(client, use, minutesAgo, period ?? null)) as boolean[]), requests.read().length];
+  };
+  expect(await check(null)).toEqual([false, true, 1]);
+  server.server.controls.structure({ modules: { Another: "" } });
+  expect([await check(22 * 60, "24"), await check(99_999)]).toEqual(Array(2).fill([false, false, 0]));
+  expect(await check(26 * 60, "24")).toEqual([true, true, 1]);
+});

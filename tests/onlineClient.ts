@@ -17,7 +17,7 @@ export async function startOnline(device: Device, started: StartedServer, login 
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
-async function bind(Quovane: any, known: object): Promise<void> {
+export async function bind(Quovane: any, known: object): Promise<void> {
   await Quovane.ApplicationStructureInitializer.initSystemTables(Quovane.SystemModels);
   Object.assign(Quovane.CurrentUserInfo, known);
   const data = Quovane.CurrentUserInfo.getData();

@@ -17,8 +17,8 @@ import type { SchemasPaths } from "../appDirectoryStructure";
 import { applicationConfig } from "../applicationConfig";
 import type { ModelEntry } from "../manifest";
 import type { OrderedCollection, OrderedItem } from "../orderedCollection";
+import { PageCodeGenerator } from "../revision/pageCode";
 import { revisionManager } from "../revision/revisionManager";
-import { pageCodeGenerator } from "../services/pageCodeGenerator";
 import { addOnce, findPage, lookupTarget, lookupTargets, type PageConfig } from "./dependencies";
 import { ScriptRuns } from "./scriptRuns";
 
@@ -418,7 +418,7 @@ class StructureLoader extends mix(Base, Cancellable) {
 /** A page that is neither configured nor delivered must not open as the one that was loaded before. */
 function runGeneratedPage(pageName: string, { modelName, pageType }: PageConfig): void {
   if (!modelName || !pageType) throw ItemNotFoundException.create({ message: `There is no page "${pageName}"` });
-  const thrown = environment.runScript(pageCodeGenerator().create({ modelName, pageType }).generate());
+  const thrown = environment.runScript(PageCodeGenerator.create({ modelName, pageType }).generate());
   if (thrown) throw thrown.error;
 }
 

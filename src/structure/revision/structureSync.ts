@@ -2,7 +2,7 @@ import { settingsManager } from "#core/services/settingsManager";
 import { decode } from "#core/texts/json";
 import { currentUserInfo, type SettingsRecord } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
-import { SyncSteps } from "#core/vocabulary/enums";
+import { type PageType, SyncSteps } from "#core/vocabulary/enums";
 import { ModelMetadata } from "#database/schema/modelMetadata";
 import { Directory } from "#device/files/directory";
 import type { FileSystemEntry } from "#device/files/fileSystemEntry";
@@ -11,7 +11,6 @@ import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { AppDirectoryStructure, type SchemasPaths } from "../appDirectoryStructure";
 import { databaseStructureSyncModule } from "../database/structureModule";
-import { pageCodeGenerator } from "../services/pageCodeGenerator";
 import {
   type AppMetadata,
   type Difference,
@@ -26,6 +25,7 @@ import { FileManager } from "./fileManager";
 import { type ItemType, ItemTypes, placeOf, type RevisionFolders } from "./itemTypes";
 import { ModelCodeGenerator } from "./modelCode";
 import { type FetchedItem, NetworkManager } from "./networkManager";
+import { PageCodeGenerator } from "./pageCode";
 import { revisionManager } from "./revisionManager";
 
 /** What the step has come to: the revision that is to be used from now on. */
@@ -190,7 +190,11 @@ class AppStructureSyncModule extends Base {
     const pages = sourcecode.new.filter(isGeneratedPage);
     sourcecode.new = sourcecode.new.filter((item) => !isGeneratedPage(item));
     const write = ({ name = "", modelName, pageType }: GeneratedPage) =>
-      this.createFile(name, ItemTypes.Src, pageCodeGenerator().create({ modelName, pageType }).generate());
+      this.createFile(
+        name,
+        ItemTypes.Src,
+        PageCodeGenerator.create({ modelName, pageType: pageType as PageType }).generate(),
+      );
     await Promise.all(pages.map(write));
   }
 

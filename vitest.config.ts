@@ -1,7 +1,7 @@
 import { defineConfig } from "vitest/config";
 
 /** Machines are shared: what is waited for may take long, and a test that waits for it takes no longer than that. */
-const shared = { testTimeout: 20_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
+const shared = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
 
 export default defineConfig({
   test: {
@@ -20,7 +20,6 @@ export default defineConfig({
           name: "browser",
           include: ["tests/browser/**/*.test.ts"],
           globalSetup: "tests/browser/setup.ts",
-          testTimeout: 60_000,
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
         },

@@ -2,6 +2,7 @@ import { type PageType, PageTypes } from "#core/vocabulary/enums";
 import type { BaseModelClass } from "#data/models/baseModel";
 import type { ColumnConfig } from "#data/models/columns";
 import { modelUtils } from "#data/models/modelUtils";
+import { find } from "#toolkit/classes/registry";
 import type { ModelEntry } from "../manifest";
 
 /** A page as the manifest names it; one that no model names has none of this. */
@@ -21,6 +22,9 @@ export function findPage(models: Readonly<Record<string, ModelEntry>>, pageName:
   }
   return {};
 }
+
+/** The class of a model, once its module has run. */
+export const classOf = (modelName: string | undefined) => (modelName ? find<BaseModelClass>(modelName) : undefined);
 
 export function addOnce(list: string[], names: readonly (string | null | undefined)[]): void {
   for (const name of names) if (name && !list.includes(name)) list.push(name);

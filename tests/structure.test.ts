@@ -1,14 +1,25 @@
-import { expect, test } from "vitest";
-import { startServer } from "../dev/server/servers";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type StartedServer, startServer } from "../dev/server/servers";
 import { callClient, startClient } from "./offlineClient";
 import { startOnline } from "./onlineClient";
-import { testDevice } from "./scriptContext";
+import { type ScriptContext, testDevice } from "./scriptContext";
 import { tellStructureStory } from "./structureStory";
 
-test("an application's structure is downloaded, changes under its user's hands and is given up, in Node.js", async () => {
-  const server = await startServer();
-  const device = testDevice();
-  let client = await startOnline(device, server);
+let server: StartedServer;
+let device: ReturnType<typeof testDevice>;
+let client: ScriptContext;
+beforeEach(async () => {
+  server = await startServer();
+  device = testDevice();
+  client = await startOnline(device, server);
+});
+afterEach(async () => {
+  client.kill();
+  device.remove();
+  await server.close();
+});
+
+test("an application whose structure changes and is given up, in Node.js", async () => {
   await tellStructureStory({
     call: (use, ...args) => callClient(client, use, ...args),
     async restart() {
@@ -18,7 +29,4 @@ test("an application's structure is downloaded, changes under its user's hands a
     control: (name, body) => fetch(`${server.address}__dev/${name}`, { method: "POST", body: JSON.stringify(body) }),
   });
   expect(client.uncaught).toEqual([]);
-  client.kill();
-  device.remove();
-  await server.close();
 });

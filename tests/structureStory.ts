@@ -64,6 +64,18 @@ async function load(Quovane: Client) {
   return { revision, outcome, failures };
 }
 
+/** Opens a page that has no module, with the text that is written for it; answers the page's controller, or what failed. */
+async function openPage(Quovane: Client, pageName: string, text: string) {
+  Quovane.override("Quovane.CodeGeneration.PageCodeGenerator", { generate: () => text });
+  return new Promise((success) =>
+    Quovane.StructureLoader.loadPage({
+      pageName,
+      success: () => success(Quovane.LastLoadedPageData.controllerName),
+      failure: (exception: Client) => success(exception.getMessage()),
+    }),
+  );
+}
+
 /** Saves a record as an offline user does, with the columns given; answers how many changes wait for the server. */
 async function save(Quovane: Client, values: object) {
   const Visit = Quovane.model.Visit;
@@ -108,6 +120,9 @@ export async function tellStructureStory({ call, restart, control }: Teller): Pr
     ...{ revision: 0, outcome: "loaded" },
     failures: expect.arrayContaining(["MobileBroken.js failed: nothing to stand on"]),
   });
+  const page = 'Quovane.LastLoadedPageData = { controllerName: "Written" };';
+  expect(await call(openPage, "MobileOrderPreviewPage", page)).toBe("Written");
+  expect(await call(openPage, "MobileOrderPreviewPage", `${page} throw new Error("no base")`)).toContain("no base");
   expect(await call(save, { Title: "First", Report: "All is well", Latitude: 50.5 })).toBe(1);
 
   await control("structure", { models: [changedVisit()] });

@@ -46,7 +46,7 @@ test("a page to be generated comes with its name, which the metadata keeps", () 
 });
 
 test("of a server that marks nothing, and of one whose version is a text, all is new each time", () => {
-  const all = metadata({}, "2");
+  const all = { ...metadata({}, "2"), models: ["Contact", "sysstrings"] };
   const comparer = AppMetadataBaseComparer.createComparer({ oldMetadata: all, newMetadata: all });
   const difference = comparer.calculateDifference();
   expect(difference.models).toEqual({ new: ["Contact"], modified: [], unchanged: [] });

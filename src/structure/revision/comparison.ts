@@ -103,7 +103,9 @@ export class AppMetadataBaseComparer extends options(Base, {
 export class AppMetadataV1Comparer extends AppMetadataBaseComparer {
   override calculateDifference(): Difference {
     const difference = noDifference();
-    for (const section of sections) difference[section].new = [...(this.newMetadata?.[section] ?? [])];
+    for (const section of sections) {
+      difference[section].new = (this.newMetadata?.[section] ?? []).filter((name) => name !== ownTexts);
+    }
     return difference;
   }
 }

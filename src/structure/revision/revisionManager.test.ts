@@ -1,20 +1,23 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { callClient, startClient } from "../../../tests/offlineClient";
-import { testDevice } from "../../../tests/scriptContext";
+import { type ScriptContext, testDevice } from "../../../tests/scriptContext";
 
 let device: ReturnType<typeof testDevice>;
-beforeEach(() => {
+let client: ScriptContext;
+beforeEach(async () => {
   device = testDevice();
+  client = await startClient(device);
 });
 afterEach(() => device.remove());
 
-/** Starts the client, as a page does, with the numbers that the settings row holds, or those given. */
-async function start(numbers?: [current: number | null, waiting: number | null], complete: number[] = []) {
-  const client = await startClient(device);
-  await callClient(client, prepare, numbers, complete);
-  return client;
+/** Loads the page anew. */
+async function restart(): Promise<void> {
+  client.kill();
+  client = await startClient(device);
+  await callClient(client, prepare, null, []);
 }
 
+/** Begins with the numbers given, or those of the settings row, and makes complete revisions. */
 async function prepare(Quovane: any, numbers: unknown[] | null, complete: number[]): Promise<void> {
   const ask = (object: any, operation: string, config: object = {}) =>
     new Promise<any>((success, failure) => object[operation]({ ...config, success, failure }));
@@ -53,16 +56,19 @@ test.each([
   { broken: "a new revision, while the one before is gone", numbers: [1, 2], complete: [2], left: [false, null, null] },
   { broken: "the only revision, which isn't complete", numbers: [0, 0], complete: [], left: [false, null, null] },
 ] as const)("what is left when $broken is broken", async ({ numbers, complete, left }) => {
-  const client = await start([...numbers], [...complete]);
+  await callClient(client, prepare, numbers, complete);
   expect(await callClient(client, revert)).toEqual(left);
   expect(client.uncaught).toEqual([]);
 });
 
 test("the only revision has one more chance; later it may have another", async () => {
-  const outcomes = [await callClient(await start([0, 0], [0]), revert)];
-  const client = await start();
+  await callClient(client, prepare, [0, 0], [0]);
+  const outcomes = [await callClient(client, revert)];
+  await restart();
   await callClient(client, (Quovane: any) => Quovane.SystemData.setValue("RevisionTriedAgain", "0 1000"));
-  for (const next of [client, await start()]) outcomes.push(await callClient(next, revert));
+  outcomes.push(await callClient(client, revert));
+  await restart();
+  outcomes.push(await callClient(client, revert));
   expect(outcomes).toEqual([
     [true, 0, null],
     [true, 0, null],

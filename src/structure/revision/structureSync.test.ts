@@ -86,6 +86,13 @@ test("only what is new is fetched; the rest is copied, unless the revision befor
   const [gone, come] = [3, 4].map((revision) => new Set(filesOf(revision)));
   expect([...gone!].filter((name) => !come!.has(name))).toEqual(["src/MobileContactModelConfig.js"]);
   expect([...come!].filter((name) => !gone!.has(name))).toEqual(["src/Another.js"]);
+
+  writeFileSync(fileOf(4, "../stray"), "");
+  await callClient(client, (Quovane: any) => {
+    const folders = new Quovane.Sync.DirectoryManager({ newRevision: 4 });
+    return new Promise((success, failure) => folders.removeOldRevisions({ success, failure }));
+  });
+  expect(readdirSync(fileOf(4, ".."))).toEqual(["rev_4"]);
 });
 
 test("after a failure, of which the caller hears once, the same revision is made anew", async () => {

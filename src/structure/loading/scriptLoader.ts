@@ -1,6 +1,7 @@
 import { genGuid } from "#core/values/guid";
+import { File } from "#device/files/file";
 import { toAbsoluteUrl } from "#device/files/filePaths";
-import { type Answers, run } from "#toolkit/answer";
+import { type Answers, promised, run } from "#toolkit/answer";
 import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
@@ -30,17 +31,27 @@ export class ScriptLoader extends Base {
     const failed: string[] = [];
     const load = async (script: string) => {
       try {
-        const thrown = await environment.loadScript(addressOf(script, config));
+        const thrown = await loadScript(script, config);
         if (ran) run(ran, scope, [script, thrown]);
         else if (thrown) environment.reportUncaught(thrown.error);
       } catch {
         failed.push(script);
       }
     };
-    await Promise.all(scripts.map(load));
+    if (isWindows()) for (const script of scripts) await load(script);
+    else await Promise.all(scripts.map(load));
     if (failed.length > 0 && failure) run(failure, scope, [failed]);
     else run(success, scope, []);
   }
+}
+
+/** Its host brings a script library of its own. */
+const isWindows = () => "WinJS" in globalThis;
+
+/** On Windows the page can't reach stored files: their text is read. */
+async function loadScript(script: string, config: Partial<ScriptsConfig>): Promise<Thrown | undefined> {
+  if (!isWindows() || !config.useAbsolutePath) return environment.loadScript(addressOf(script, config));
+  return environment.runScript(await promised<string>((answers) => File.readToEnd({ name: script, ...answers })));
 }
 
 function addressOf(script: string, { useAbsolutePath, disableCache }: Partial<ScriptsConfig>): string {

@@ -84,6 +84,27 @@ test("a module runs once, in its place, also when several ask for it at the same
   expect([client.run("top"), client.run("reverted")]).toEqual([2, []]);
 });
 
+test.each(["a phone", "Windows"])(
+  "on %s scripts run in their order, and who asks hears of those that are missing",
+  async (host) => {
+    await store({ A: "", B: "throw new Error('uncaught')", C: "" });
+    if (host === "Windows") client.run("WinJS = {}");
+    const use = async (Quovane: any) => {
+      const { src } = Quovane.AppDirectoryStructure.getAppStructurePathConfigForRevision(0);
+      const scripts = ["A", "Gone", "B", "C"].map((name) => `${src}/${name}.js`);
+      const load = (isTold: boolean) =>
+        new Promise((end) => {
+          const failure = isTold ? (failed: string[]) => end(failed.map((path) => path.split("/").at(-1))) : null;
+          Quovane.ScriptLoader.load({ scripts, useAbsolutePath: true, success: () => end("loaded"), failure });
+        });
+      const { ran } = globalThis as any;
+      return [await load(true), await load(false), ran.join("")];
+    };
+    expect(await callClient(client, use)).toEqual([["Gone.js"], "loaded", "ABCABC"]);
+    expect(client.uncaught.map((error: any) => error.message)).toEqual(["uncaught", "uncaught"]);
+  },
+);
+
 test.each([
   ["a module can't be loaded", { A: "", Gone: null }, undefined, "loadModels"],
   ["the manifest throws", {}, "throw new Error('no manifest')", "loadApplicationStructure"],

@@ -27,7 +27,7 @@ export async function begin(Quovane: Client): Promise<void> {
 }
 
 /** Downloads the structure; answers what has come of it, and the numbers that the next start goes by. */
-async function download(Quovane: Client) {
+export async function download(Quovane: Client) {
   let fetched = 0;
   const result = await new Promise<Client>((synchronizationEnd) =>
     Quovane.Sync.AppStructureSyncModule.synchronize({

@@ -84,6 +84,16 @@ test("a module runs once, in its place, also when several ask for it at the same
   expect([client.run("top"), client.run("reverted")]).toEqual([2, []]);
 });
 
+test("a load ends when another one begins under its key; what it was to run has run", async () => {
+  await store({ A: "", B: "", Gone: null });
+  client.run("Quovane.Features.isInitialized = () => true; Quovane.Features.getIsEnabled = () => true");
+  const loads = [["A"], ["Gone"], ["A", "B"]].map((modelNames) => {
+    return ["loadModels", { modelNames, cancellationId: "page" }] as [string, object];
+  });
+  expect(await load(loads, true)).toEqual({ ends: ["no answer", "no answer", "loaded"], ran: ["A", "B"] });
+  expect(client.run("reverted.length")).toBe(0);
+});
+
 test.each(["a phone", "Windows"])(
   "on %s scripts run in their order, and who asks hears of those that are missing",
   async (host) => {

@@ -15,7 +15,7 @@ export class ScriptRuns {
 
   /** Answers the files that can't be loaded; they are tried again the next time. */
   async run(paths: readonly string[]): Promise<string[]> {
-    const fresh = paths.filter((path) => !this.broken.has(path));
+    const fresh = [...new Set(paths)].filter((path) => !this.broken.has(path));
     if (fresh.length > 0) {
       const failed = this.load(fresh);
       for (const path of fresh) this.broken.set(path, this.note(path, failed));

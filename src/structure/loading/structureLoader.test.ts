@@ -73,7 +73,7 @@ test("a module runs once, in its place, also when several ask for it at the same
   client.Quovane.Logger.error = (exception: any) => errors.push(exception.getMessage());
   const first = await load(
     [
-      ["loadModels", { modelNames: ["A", "B", "Missing"] }],
+      ["loadModels", { modelNames: ["A", "B", "A", "Missing"] }],
       ["loadModels", { modelNames: ["B", "C", "D"] }],
     ],
     true,

@@ -35,33 +35,36 @@ function columnCode(column: ModelColumnMetadata): string {
   return record(parts, " ", ", ", " ");
 }
 
-/** Writes the module that makes the class of a model from the server's description. */
+/** The module that makes the class of a model, with its parts: the names of the columns, and what describes them. */
+export function modelCode(metadata: ModelMetadata): { fields: string; columnConfigs: string; code: string } {
+  const fields = metadata.columns.map(({ name }) => literal(name)).join(", ");
+  const columnConfigs = metadata.columns.map((column) => `    ${columnCode(column)},\n`).join("");
+  const parts = {
+    name: literal(metadata.name),
+    also: literal(`Quovane.model.${metadata.name}`),
+    primaryColumnName: literal(metadata.primaryColumnName),
+    primaryDisplayColumnName: literal(metadata.primaryDisplayColumnName),
+    primaryImageColumnName: literal(metadata.primaryImageColumnName),
+    isVirtual: metadata.isVirtual,
+    useRecordDeactivation: metadata.useRecordDeactivation,
+    caption: metadata.caption ? literal(metadata.caption) : '""',
+    fields: `[${fields}]`,
+    columns: `[\n${columnConfigs}  ]`,
+  };
+  return { fields, columnConfigs, code: `Quovane.defineModel(${record(parts, "\n  ", ",\n  ", ",\n")});\n` };
+}
+
+/** Writes the classes of models from the server's descriptions. */
 @published("Quovane.CodeGeneration.ModelCodeGenerator")
 export class ModelCodeGenerator extends options(Base, {
   metadata: option<ModelMetadata>(null as unknown as ModelMetadata),
 }) {
-  /** The names of the columns, their descriptions, and the whole module, as `generate` has written them. */
   fields = "";
   columnConfigs = "";
   code = "";
 
   generate(): string {
-    const { metadata } = this;
-    this.fields = metadata.columns.map(({ name }) => literal(name)).join(", ");
-    this.columnConfigs = metadata.columns.map((column) => `    ${columnCode(column)},\n`).join("");
-    const parts = {
-      name: literal(metadata.name),
-      also: literal(`Quovane.model.${metadata.name}`),
-      primaryColumnName: literal(metadata.primaryColumnName),
-      primaryDisplayColumnName: literal(metadata.primaryDisplayColumnName),
-      primaryImageColumnName: literal(metadata.primaryImageColumnName),
-      isVirtual: metadata.isVirtual,
-      useRecordDeactivation: metadata.useRecordDeactivation,
-      caption: metadata.caption ? literal(metadata.caption) : '""',
-      fields: `[${this.fields}]`,
-      columns: `[\n${this.columnConfigs}  ]`,
-    };
-    this.code = `Quovane.defineModel(${record(parts, "\n  ", ",\n  ", ",\n")});\n`;
+    Object.assign(this, modelCode(this.metadata));
     return this.code;
   }
 }

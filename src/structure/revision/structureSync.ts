@@ -271,7 +271,7 @@ class AppStructureSyncModule extends Base {
       newRevision: revision,
       isMetadataChanged: false,
       pathsConfig: paths as SchemasPaths,
-      appMetadata: this.oldAppMetadata as AppMetadata,
+      appMetadata: this.oldAppMetadata ?? this.newAppMetadata,
     };
   }
 }

@@ -1,13 +1,14 @@
 /** What is known of a request that may be sent several times: whether the server did it without our hearing of it. */
 export class Delivery {
   private isUnanswered = false;
+  private wasUnanswered = false;
 
-  /** `isRepeated`: an earlier sending had no answer. */
-  constructor(public isRepeated = false) {}
+  /** `isLater`: an earlier request for the same had no answer. */
+  constructor(private readonly isLater = false) {}
 
   /** The request goes on its way, maybe once more. */
   send(): void {
-    this.isRepeated ||= this.isUnanswered;
+    this.wasUnanswered ||= this.isUnanswered;
     this.isUnanswered = true;
   }
 
@@ -16,7 +17,17 @@ export class Delivery {
     this.isUnanswered = false;
   }
 
+  /** The server has what it was sent, though we didn't hear of it. */
+  arrive(): void {
+    this.wasUnanswered = true;
+  }
+
   get mayHaveArrived(): boolean {
-    return this.isRepeated || this.isUnanswered;
+    return this.wasUnanswered || this.isUnanswered;
+  }
+
+  /** Whether the server may have been asked for the same before the latest sending. */
+  get isRepeated(): boolean {
+    return this.isLater || this.wasUnanswered;
   }
 }

@@ -7,6 +7,7 @@ import { root } from "#toolkit/classes/registry";
 import { HasManyAssociation } from "#toolkit/records/association";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { connectServer, defineServerModels } from "../../../tests/businessServer";
+import "../requests/serviceResponseParser";
 import "./odataProxy";
 
 let server: Awaited<ReturnType<typeof connectServer>>;
@@ -95,3 +96,22 @@ test.each(["before", "after"] as const)(
     expect(record.isDirtyWithAssociations()).toBe(false);
   },
 );
+
+test("a detail that was removed before anybody heard of it doesn't stay at the server", async () => {
+  const record = await load(ann);
+  detailsOf(record).add({ Title: "Mail", Contact: ann });
+  lose("after", "always");
+  expect(await save(record)).toBe("no connection");
+  server.server.controls.rules.restore([]);
+  detailsOf(record).removeAt(2);
+  expect([await save(record), await atServer(ann)]).toEqual(["saved", ["Ann O'Neil", "Call", "Visit"]]);
+});
+
+test("when the server can't say whether a record was made, the next save finds out, and brings what changed since", async () => {
+  const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;
+  lose("after");
+  server.server.controls.rule({ match: { path: "ContactCollection(" }, do: { status: 503 } });
+  expect(await save(record)).toBe("ServiceUnavailable");
+  record.set("Name", "Dora");
+  expect([await save(record), await atServer(id(500))]).toEqual(["saved", ["Dora"]]);
+});

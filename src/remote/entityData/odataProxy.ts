@@ -11,7 +11,7 @@ import type { RecordModel } from "#toolkit/records/record";
 import { completeQuery } from "./completeQuery";
 import { Delivery } from "./delivery";
 import { EntityData, type EntityRequestConfig } from "./entityData";
-import { RecordChanges } from "./recordChanges";
+import { type Changes, RecordChanges } from "./recordChanges";
 import { requestBuilder } from "./requestBuilder";
 import { associationsOf, type Change, type EntityRequest } from "./requests";
 import { type EntityAnswer, responseParser } from "./responseParser";
@@ -20,7 +20,7 @@ type Callback = OperationCallback | null | undefined;
 /** Sends the request that an operation has made, and takes its answer over. */
 type Work = () => Promise<void>;
 
-/** Writes that had no answer, by their records: what the server says to the next one tells whether they arrived. */
+/** Writes that had no answer, by their records: before the next one the server is asked whether they arrived. */
 const unanswered = new WeakMap<RecordModel, ODataProxy>();
 
 /** Reads and writes records at the server, as its entity data. Each operation is served by a copy of the proxy. */
@@ -28,6 +28,8 @@ const unanswered = new WeakMap<RecordModel, ODataProxy>();
 export class ODataProxy extends BaseOnlineProxy {
   /** Under this name an answer has its list of entities. */
   static RootProperty = "results";
+  /** What the server was asked to change. */
+  private changes: Changes = [];
 
   override read(operation: DataOperation, callback?: Callback, scope?: unknown): void {
     this.serve(operation, callback, scope, (serving) => serving.beginRead());
@@ -170,20 +172,24 @@ export class ODataProxy extends BaseOnlineProxy {
     }
   }
 
-  private async make(changes: RecordChanges, list: readonly EntityRequest[]): Promise<void> {
+  private async make(changes: RecordChanges, list: Changes): Promise<void> {
     const [record] = this.records as [BaseModel];
     const earlier = unanswered.get(record);
     const delivery = new Delivery(earlier !== undefined);
-    let wereMade: boolean;
+    this.changes = list;
+    let hasArrived = false;
     try {
-      wereMade = await changes.make(list, delivery);
+      if (earlier && this.served.action !== "destroy") hasArrived = await changes.areMade(earlier.changes);
+      if (!hasArrived) await changes.make(list, delivery);
     } catch (error) {
-      if (delivery.mayHaveArrived) unanswered.set(record, earlier ?? this);
-      if (earlier || !delivery.mayHaveArrived) this.forgetRecords();
+      if (delivery.mayHaveArrived) {
+        unanswered.set(record, this);
+        earlier?.forgetRecords();
+      } else this.forgetRecords();
       throw error;
     }
     unanswered.delete(record);
-    if (wereMade && earlier && this.served.action !== "destroy") await this.makeRest(changes, earlier);
+    if (earlier && hasArrived) await this.makeRest(changes, earlier);
     else earlier?.forgetRecords();
   }
 

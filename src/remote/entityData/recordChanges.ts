@@ -1,10 +1,9 @@
 import { checkDbSystemError } from "#core/failures/create";
-import { ODataDbOperationException, ODataItemNotFoundException } from "#core/failures/exceptions";
+import { ODataDbOperationException, ODataException, ODataItemNotFoundException } from "#core/failures/exceptions";
 import { DBSystemError } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { isSilence } from "#toolkit/answer";
 import type { EntityBody } from "./body";
 import type { Delivery } from "./delivery";
 import type { EntityRequestConfig } from "./entityData";
@@ -22,7 +21,7 @@ import {
 import { fullAddress } from "./urlBuilder";
 
 type Send = (request: EntityRequest, more: Partial<EntityRequestConfig>) => Promise<unknown>;
-type Changes = readonly EntityRequest[];
+export type Changes = readonly EntityRequest[];
 
 const isThere = (error: unknown) =>
   error instanceof ODataDbOperationException && checkDbSystemError(DBSystemError.PrimaryKey, error.message ?? "");
@@ -61,42 +60,46 @@ export class RecordChanges {
   /**
    * Has changes made. They may be made already: by an earlier sending whose answer was lost, perhaps without our knowing, since
    * web views repeat requests by themselves. Then the server refuses to make a record once more, or to erase one that is gone.
-   * Answers true when they were all made before.
    */
-  async make(changes: Changes, delivery: Delivery): Promise<boolean> {
+  async make(changes: Changes, delivery: Delivery): Promise<void> {
     try {
       await this.sendAll(changes, delivery);
-      return false;
+      return;
     } catch (error) {
-      if (isThere(error) && (await this.isMade(changes))) return true;
+      if (isThere(error)) {
+        delivery.arrive();
+        if (await this.areMade(changes)) return;
+      }
       // Whoever erases a record that was never seen wants to know that it isn't there.
       const wasThere = delivery.isRepeated || this.records.every(({ phantom }) => !phantom);
       if (!isGone(error) || !wasThere || !changes.some(erases)) throw error;
     }
-    if (changes.length === 1) return true;
+    if (changes.length === 1) return;
     // Somebody else may have erased the record as well, and nothing else be done: what is to be erased goes by itself.
     const others = changes.filter((change) => !erases(change));
-    if (others.length > 0 && (await this.make(others, delivery))) return true;
+    if (others.length > 0) await this.make(others, delivery);
     for (const change of changes.filter(erases)) {
       await this.sendAll([change], delivery).catch((error) => {
         if (!isGone(error)) throw error;
       });
     }
-    return false;
   }
 
-  /** Whether the first new record is there. Nobody else has its identifier, and a set is made as a whole. */
-  private async isMade(changes: Changes): Promise<boolean> {
+  /**
+   * Whether changes that make a record have been made: it is there then. Nobody else has its identifier, and a set is made as
+   * a whole. Of other changes nothing is known.
+   */
+  async areMade(changes: Changes): Promise<boolean> {
     const made = changes.find(({ method }) => method === methods.create);
-    const id = (made?.data as EntityBody | undefined)?.["Id"];
-    const address = fullAddress(`${made?.requestUri}${writeKey(id)}?$select=Id`);
-    return this.send(get(address), {}).then(
-      () => true,
-      (error) => {
-        if (isSilence(error)) throw error;
-        return false;
-      },
-    );
+    if (!made) return false;
+    const id = (made.data as EntityBody)["Id"];
+    try {
+      await this.send(get(fullAddress(`${made.requestUri}${writeKey(id)}?$select=Id`)), {});
+      return true;
+    } catch (error) {
+      if (error instanceof ODataException) return false;
+      throw error;
+    }
   }
 
   private sendAll(changes: Changes, delivery: Delivery): Promise<unknown> {

@@ -44,6 +44,7 @@ test("the server knows by which token it reaches a user, until the user signs ou
 
   currentUserInfo.userId = ann;
   pushToken.saveToken("t1");
+  pushToken.saveToken("t1");
   await expect.poll(() => systemData.getValue("PushNotificationToken")).toBe("t1");
   expect(await rows()).toEqual([ann]);
 
@@ -63,6 +64,8 @@ test("the server knows by which token it reaches a user, until the user signs ou
   server.server.controls.rights({ model: "PushNotificationToken", read: true });
   await erase();
   expect(await rows()).toEqual([]);
+  pushToken.saveToken("t1");
+  await expect.poll(rows).toEqual([ben]);
 });
 
 test("merged records are known since the last synchronization", async () => {

@@ -37,11 +37,14 @@ function save(record: BaseModel, columns: string[]): Promise<unknown> {
 }
 
 /** Work that nobody waits for: what fails is in the log. */
-function logFailure(work: Promise<unknown>): void {
-  work.catch((error) => {
+async function logFailure(work: Promise<unknown>): Promise<void> {
+  await work.catch((error) => {
     if (!isSilence(error)) logger.error(error);
   });
 }
+
+/** One registration follows the other: the push service may tell the same token twice at once. */
+let registered = Promise.resolve();
 
 async function add({ token, sysAdminUnitId }: TokenConfig): Promise<void> {
   const record = model.create({ Token: token, SysAdminUnit: sysAdminUnitId, Service }) as BaseModel;
@@ -80,13 +83,13 @@ export const pushToken = {
     readTokens(config).then(found, () => found([]));
   },
 
-  addToken: (config: TokenConfig): void => logFailure(add(config)),
+  addToken: (config: TokenConfig): void => void logFailure(add(config)),
 
   updateTokenSysAdminUnit: (rows: readonly BaseModel[], sysAdminUnitId: unknown): void =>
-    logFailure(move(rows, sysAdminUnitId)),
+    void logFailure(move(rows, sysAdminUnitId)),
 
   saveToken(token?: string | null): void {
-    if (token) logFailure(register(token));
+    if (token) registered = registered.then(() => logFailure(register(token)));
     else logger.warn("Device registration error in push notification service. Device token is empty.");
   },
 
@@ -100,7 +103,10 @@ export const pushToken = {
         row.setProxyType(proxyType);
         return promised((answers) => row.erase({ queryConfig: queryConfig(), isCancelable: false, ...answers }));
       };
-      await Promise.all((await readTokens({ token, sysAdminUnitId: currentUserInfo.userId })).map(erase));
+      const rows = await readTokens({ token, sysAdminUnitId: currentUserInfo.userId });
+      // Whoever doesn't sign out after all is registered anew.
+      await systemData.setValue(pushToken.TokenDataKey, "");
+      await Promise.all(rows.map(erase));
       return [];
     });
   },

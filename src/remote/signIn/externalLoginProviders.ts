@@ -10,6 +10,9 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { type AuthScheme, BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
 
+/** How many sign-ins have opened the window so far. */
+let signIns = 0;
+
 /** Has the user sign in on pages of the server, in a window of their own. The page that synchronizes can show none. */
 @published("Quovane.core.BaseExternalPageLoginProvider", { also: ["Quovane.BaseExternalPageLoginProvider"] })
 export class BaseExternalPageLoginProvider extends BaseLoginProvider {
@@ -24,6 +27,7 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
         authorizedUrl: this.AuthorizedRedirectUrl,
         backButton: applicationUtils.isAppEmpty(),
       };
+      signIns++;
       try {
         await promised<void>(({ success, failure }) =>
           externalLoginPage.open({
@@ -58,10 +62,12 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
         loginUrl: currentUserInfo.serverUrl,
         authorizedUrl: this.AuthorizedRedirectUrl,
       };
+      const signInsBefore = signIns;
       await promised<void>(({ success, failure }) =>
         externalLoginPage.logout({ options, unauthorized: success, failure }),
       );
-      externalLoginPage.close();
+      // A late answer must not close the window in which the user signs in meanwhile.
+      if (signIns === signInsBefore) externalLoginPage.close();
       return [];
     });
   }

@@ -146,5 +146,18 @@ test("pages of the server are shown in a window, where there can be one", async 
   await expect(login()).rejects.toBeInstanceOf(AuthenticationException);
   await expect(logout()).rejects.toBeInstanceOf(AuthenticationException);
   constants.RunInSyncService = false;
-  expect(opened).toEqual(["https://s/sso", "closed", "https://other/", "closed", "https://other/"]);
+  expect(opened.splice(0)).toEqual(["https://s/sso", "closed", "https://other/", "closed", "https://other/"]);
+
+  let endSignOut = () => {};
+  vi.spyOn(externalLoginPage, "logout").mockImplementation((config) => {
+    endSignOut = () => config?.unauthorized?.();
+  });
+  const signOuts = [logout()];
+  endSignOut();
+  await signOuts[0];
+  signOuts.push(logout());
+  void login().catch(() => {});
+  endSignOut();
+  await signOuts[1];
+  expect(opened).toEqual(["closed", "https://other/"]);
 });

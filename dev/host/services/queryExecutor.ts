@@ -16,7 +16,7 @@ async function execute<T>(page: Page, method: string, body: unknown, key: string
   if (key) running(page).set(key, ending);
   try {
     const answer = await post(page.device, `DataService/json/SyncReply/${method}`, { body, signal: ending.signal });
-    return (await answer.json()) as T;
+    return JSON.parse(answer) as T;
   } finally {
     if (key) running(page).delete(key);
   }

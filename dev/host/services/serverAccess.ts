@@ -33,8 +33,11 @@ export function settingsOf(device: Device): Settings {
   throw { errorType: 0, message: "The device knows no server" };
 }
 
-/** Posts to the client's server as the client itself would. Fails in the words that the client expects of native services. */
-export async function post(device: Device, path: string, order: Order = {}): Promise<Response> {
+/**
+ * Posts to the client's server as the client itself would, and answers the text that comes. Fails in the words that the client
+ * expects of native services.
+ */
+export async function post(device: Device, path: string, order: Order = {}): Promise<string> {
   const { body, signal = new AbortController().signal, inWorkspace = true } = order;
   const { ServerUrl, WorkspaceId } = settingsOf(device);
   const workspace = inWorkspace && WorkspaceId ? `${WorkspaceId.split(";")[0]}/` : "";
@@ -47,12 +50,15 @@ export async function post(device: Device, path: string, order: Order = {}): Pro
   };
   const limit = AbortSignal.timeout(120_000);
   const request = { method: "POST", headers, body: JSON.stringify(body), signal: AbortSignal.any([signal, limit]) };
-  const answer = await fetchWith(device.cookies, address, request).catch((error) => {
+  const send = async () => {
+    const answer = await fetchWith(device.cookies, address, request);
+    return { answer, responseText: await answer.text() };
+  };
+  const { answer, responseText } = await send().catch((error) => {
     const ended = signal.aborted ? errorTypes.aborted : limit.aborted ? errorTypes.timeout : errorTypes.noConnection;
     throw { errorType: ended, message: String(error) };
   });
-  if (answer.ok) return answer;
-  const data = { statusCode: answer.status, responseText: await answer.text() };
+  if (answer.ok) return responseText;
   const errorType = answer.status === 401 ? errorTypes.unauthorized : errorTypes.refused;
-  throw { errorType, message: answer.statusText, data };
+  throw { errorType, message: answer.statusText, data: { statusCode: answer.status, responseText } };
 }

@@ -25,7 +25,7 @@ export const authEngine: Service = {
       TimeZoneOffset: new Date().getTimezoneOffset(),
     };
     const answer = await post(page.device, "ServiceModel/AuthService.svc/Login", { body, inWorkspace: false });
-    const { Code } = (await answer.json()) as { Code: number };
+    const { Code } = JSON.parse(answer) as { Code: number };
     if (Code !== 0) throw { errorType: errorTypes.wrongLogin, message: "The server refused the name or the password" };
   },
   logout: signOut,

@@ -50,11 +50,13 @@ test("an entity becomes a record without changes, its lookups records with what 
     ...{ Id: "c1", Name: "Ann", Rate: 12.5, Age: null, Active: true },
     Photo: `${address}?ForceUseSession=true&X-Quovane-Mobile=true`,
     Account: { Id: "a1", Name: "Alpha", Code: "A", CreatedOn: new Date(0), PrimaryContact: { Id: "c9" } },
-    Owner: { Id: GUID_EMPTY, Name: null, Photo: null },
+    Owner: null,
     CreatedBy: { Id: "c2" },
     ModifiedBy: null,
   });
   expect(read({ Id: "c1", Rate: 12.5 }, ["Rate"]).get("Rate")).toBe(12.5);
+  const nobody = read({ Id: "c1", Owner: { Id: GUID_EMPTY, Name: null } }, ["Owner.Photo"]);
+  expect(valuesOf(nobody)).toMatchObject({ Owner: { Id: GUID_EMPTY, Name: null, Photo: null } });
 });
 
 test.each(["Asia/Dubai", "America/New_York", "Europe/Berlin"])("dates show what the server means, in %s", (zone) => {

@@ -32,12 +32,13 @@ export function entityReader({ modelName, columns }: QueryConfig): (entity: Enti
   // They complete the records of the lookups, which come first.
   const paths = columns
     .filter((path) => modelUtils.isLookupSubColumn(path))
-    .map((path) => pathReader(model, path, isUtc));
+    .map((path) => [modelUtils.getLookupPathColumns(path)[0] as string, pathReader(model, path, isUtc)] as const);
   return (entity) => {
     const values: Record<string, unknown> = {};
     for (const [name, read] of reads) values[name] = read(entity, entity[key]);
     const record = model.create(values) as BaseModel;
-    for (const read of paths) read(entity, record);
+    // A lookup that was asked for and is empty stays so.
+    for (const [lookup, read] of paths) if (values[lookup] !== null) read(entity, record);
     record.commit();
     return record;
   };

@@ -4,7 +4,8 @@ import { ServiceResponseParser } from "./serviceResponseParser";
 
 test("the first thing that a failed answer shows decides what it means", () => {
   const expired = "Quovane.Common.PasswordExpiredException";
-  const responses: [response: object, meaning: unknown][] = [
+  const responses: [response: object | null, meaning: unknown][] = [
+    [null, exceptions.ServerException],
     [{ timedout: true, status: 401 }, exceptions.TimeoutException],
     [{ statusCode: 408, status: 401 }, exceptions.TimeoutException],
     [{ status: 401, responseText: `{"Exception":"at ${expired}: …"}` }, exceptions.PasswordExpiredException],
@@ -16,7 +17,7 @@ test("the first thing that a failed answer shows decides what it means", () => {
     [{ status: 404, responseText: "<html>" }, exceptions.ServerException],
   ];
   for (const [response, meaning] of responses) {
-    const exception = ServiceResponseParser.create(response).getServiceFailureException();
+    const exception = ServiceResponseParser.create(response as object).getServiceFailureException();
     expect(exception.constructor, JSON.stringify(response)).toBe(meaning);
   }
 });

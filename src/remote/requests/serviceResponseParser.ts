@@ -31,7 +31,7 @@ export class ServiceResponseParser extends Base {
 
   override construct(response: ServiceResponse): void {
     super.construct({});
-    if (typeof response !== "object") return;
+    if (!response || typeof response !== "object") return;
     this.response = response;
     this.status = response.statusCode ?? response.status;
     this.body = decode(String(response.body ?? response.responseText), true);

@@ -75,3 +75,11 @@ test("the only revision has one more chance; later it may have another", async (
     [false, null, null],
   ]);
 });
+
+test("a complete revision stays so when the native side takes the download over", async () => {
+  await callClient(client, prepare, [0, 0], [0]);
+  client.run("Quovane.FeatureUtils.useNativeSynchronization = () => true");
+  const isAvailable = (revision: number) =>
+    client.run(`new Promise((answer) => Quovane.RevisionManager.isAvailable(${revision}, answer))`);
+  expect(await Promise.all([isAvailable(0), isAvailable(1)])).toEqual([true, false]);
+});

@@ -19,7 +19,10 @@ class RevisionManager extends Evented {
   /** The numbers as the last reversion has left them; none while they are open. */
   private settled: string | null = null;
 
-  /** The file that is written last tells that a revision is complete: `callback` gets the answer and its path. */
+  /**
+   * The file that is written last tells that a revision is complete: `callback` gets the answer and its path. A revision
+   * stays complete when the server's switches hand its download over to the native side, or take it back.
+   */
   isAvailable(
     revision: number | null | undefined,
     callback: (isAvailable: boolean, path?: string) => void,
@@ -29,11 +32,15 @@ class RevisionManager extends Evented {
       run(callback, scope, [false]);
       return;
     }
-    const name = featureUtils.useNativeSynchronization()
-      ? AppDirectoryStructure.getAppManifestFilePathForRevision(revision)
-      : AppDirectoryStructure.getStructureItemsPathsFilePathForRevision(revision);
+    const list = AppDirectoryStructure.getStructureItemsPathsFilePathForRevision(revision);
+    const manifest = AppDirectoryStructure.getAppManifestFilePathForRevision(revision);
+    const checksums = AppDirectoryStructure.getChecksumInfoFilePath(revision);
+    const isNative = featureUtils.useNativeSynchronization();
+    const name = isNative ? manifest : list;
     const answer = (isAvailable: boolean) => run(callback, scope, [isAvailable, name]);
-    isReadable(name).then(answer);
+    areReadable(name)
+      .then((isThere) => isThere || (isNative ? areReadable(list) : areReadable(checksums, manifest)))
+      .then(answer);
   }
 
   /**
@@ -68,9 +75,11 @@ class RevisionManager extends Evented {
 
 const numbers = () => `${currentUserInfo.applicationRevision} ${currentUserInfo.newApplicationRevision}`;
 
-async function isReadable(name: string): Promise<boolean> {
+async function areReadable(...names: string[]): Promise<boolean> {
+  const read = (name: string) => promised<string>((answers) => File.readToEnd({ name, ...answers }));
   try {
-    return Boolean(JSON.parse(await promised<string>((answers) => File.readToEnd({ name, ...answers }))));
+    const texts = await Promise.all(names.map(read));
+    return texts.every((text) => JSON.parse(text));
   } catch {
     return false;
   }

@@ -325,8 +325,12 @@ class ApplicationConfig extends Base {
     const content = this.mergeManifests(manifests);
     // A package that is the configuration itself has been completed: the texts in it are no keys any more.
     if (this.manifest !== manifests[0]) complete(content);
-    const file = await File.create({ name: filePath });
+    // It gets its name when it is complete: nobody writes it again.
+    const sourceFilePath = `${filePath}.part`;
+    const file = await File.create({ name: sourceFilePath });
     await file?.write({ text: JSON.stringify(content) });
+    const destinationFileName = filePath.slice(filePath.lastIndexOf("/") + 1);
+    await promised<void>((answers) => File.rename({ sourceFilePath, destinationFileName, ...answers }));
   }
 }
 

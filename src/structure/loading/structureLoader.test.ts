@@ -118,10 +118,29 @@ test.each(["a phone", "Windows"])(
 test.each([
   ["a module can't be loaded", { A: "", Gone: null }, undefined, "loadModels"],
   ["the manifest throws", {}, "throw new Error('no manifest')", "loadApplicationStructure"],
+  [
+    "a model that the manifest's file needs can't be loaded",
+    { Gone: null },
+    "Quovane.ApplicationConfig.load([{ SyncOptions: { ModelDataImportConfig: [{ Name: 'Gone', SyncFilter: {} }] } }]);",
+    "loadApplicationStructure",
+  ],
 ])("a revision is given up and nobody answered when %s", async (_, modules, manifest, operation) => {
   await store(modules, manifest);
   const { ends } = await load([[operation, { modelNames: Object.keys(modules) }]]);
   expect([ends, client.run("reverted.length")]).toEqual([["no answer"], 1]);
+});
+
+test("a manifest's file that can't be written is left to the next start", async () => {
+  await store({});
+  client.run("Quovane.override('Quovane.File', { write: () => Promise.reject(new Error('full')) })");
+  expect((await load([["loadApplicationStructure"]])).ends).toEqual(["loaded"]);
+  const name = "Quovane.AppDirectoryStructure.getAppManifestFilePathForRevision(0)";
+  expect(await client.run(`Quovane.File.exists({ name: ${name} })`)).toBe(false);
+  client.kill();
+  client = await startClient(device);
+  await store({});
+  await load([["loadApplicationStructure"]]);
+  expect(await client.run(`new Promise((success) => Quovane.File.readToEnd({ name: ${name}, success }))`)).toBe("{}");
 });
 
 test("a page comes with the models that it needs and shows", async () => {

@@ -5,7 +5,7 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModelClass } from "#data/models/baseModel";
 import type { ColumnConfig } from "#data/models/columns";
 import { modelUtils } from "#data/models/modelUtils";
-import { answer, endSilently, promised, run } from "#toolkit/answer";
+import { answer, endSilently, isSilence, promised, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
@@ -54,7 +54,10 @@ class StructureLoader extends mix(SchemaLoading, ShownModels) {
       revisionManager.revertToPrevious();
     }
     if (files.length > 0 || isCancelled) endSilently();
-    await applicationConfig.updateManifestFile().catch(() => {});
+    await applicationConfig.updateManifestFile().catch((error) => {
+      // A module that it needs can't be loaded.
+      if (isSilence(error)) throw error;
+    });
     return [] as [];
   }
 

@@ -32,6 +32,8 @@ const noItems = (): Record<string, unknown> => Object.create(null);
 class Features extends Base {
   /** States by code; none until they are loaded. */
   items: Record<string, unknown> | null = null;
+  /** The states in the local database, which the next start finds. */
+  private cached = noItems();
 
   /** Reads the switches as the last synchronization left them. */
   initialize(config: Pick<Answers, "callback" | "scope">): void {
@@ -56,6 +58,7 @@ class Features extends Base {
       return [];
     });
     for (const row of rows) items[row.get("Code") ?? ""] = row.get("Value");
+    this.cached = Object.assign(noItems(), items);
   }
 
   isInitialized(): boolean {
@@ -73,6 +76,7 @@ class Features extends Base {
   /** Forgets all switches: each is what its asker takes for the default. */
   clear(): void {
     this.items = noItems();
+    this.cached = noItems();
   }
 
   /** Asks the server; tells whether anything has changed. */
@@ -81,10 +85,14 @@ class Features extends Base {
       const records = await this.loadRecords();
       if (records.length === 0) return [false];
       const states = this.getStates(records);
-      const changed = this.updateItems(states);
+      this.updateItems(states);
+      const { cached } = this;
+      const changed = states.filter(({ Code, Value }) => !(Code in cached) || Boolean(cached[Code]) !== Boolean(Value));
       const removed = this.getRemovedFeatures(states.map(({ Code }) => Code));
       if (changed.length === 0 && removed.length === 0) return [false];
       await this.updateCache(changed, removed);
+      this.cached = noItems();
+      for (const { Code, Value } of states) this.cached[Code] = Value;
       return [true];
     });
   }
@@ -111,18 +119,14 @@ class Features extends Base {
     return [...byCode].map(([Code, states]) => ({ Code, Value: stateOf(states) }));
   }
 
-  /** Takes the states over; answers those that the next start wouldn't find. */
-  private updateItems(states: readonly CachedState[]): CachedState[] {
-    const items = this.items ?? noItems();
-    this.items = items;
-    const changed = states.filter(({ Code, Value }) => !(Code in items) || Boolean(items[Code]) !== Boolean(Value));
-    for (const { Code, Value } of states) items[Code] = Boolean(Value);
-    return changed;
+  private updateItems(states: readonly CachedState[]): void {
+    this.items ??= noItems();
+    for (const { Code, Value } of states) this.items[Code] = Boolean(Value);
   }
 
   /** The switches that the server has no longer; they stay as they are until the next start. */
   getRemovedFeatures(serverFeatures: readonly string[]): string[] {
-    return Object.keys(this.items ?? {}).filter((code) => !serverFeatures.includes(code));
+    return Object.keys(this.cached).filter((code) => !serverFeatures.includes(code));
   }
 
   private updateCache(changed: readonly CachedState[], removed: readonly string[]): Promise<unknown> {

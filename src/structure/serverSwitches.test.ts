@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
+import { dbExecutor } from "#database/executor";
 import { nativeUtils } from "#device/facades/nativeUtils";
 import { promised } from "#toolkit/answer";
 import { id, smallCompany } from "../../dev/server/tests/smallCompany";
@@ -58,6 +59,13 @@ test("a user's own state of a switch counts, then the latest of a role, and a re
   expect([await refresh(), state("own", "role"), features.getIsEnabled("role")]).toEqual([true, [true, true], true]);
   await start(features);
   expect([features.getIsEnabled("own"), features.getIsEnabled("role")]).toEqual([true, false]);
+
+  controls.feature({ code: "own", state: 0 });
+  vi.spyOn(dbExecutor, "executeSql").mockImplementationOnce(({ failure }) => failure?.(new Error("no room")));
+  await expect(refresh()).rejects.toThrow("no room");
+  expect([state("own"), await refresh()]).toEqual([[false], true]);
+  await start(features);
+  expect(state("own")).toEqual([false]);
 });
 
 test("the server's own settings are texts, kept until it gives others", async () => {

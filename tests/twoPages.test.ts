@@ -224,6 +224,7 @@ test.each(seeds)("records that two pages save at once lose nothing, nor do their
     const log = read(`SELECT [Action] FROM [SysMobileLog] WHERE [RecordId] = '${id}' ORDER BY rowid`);
     expect([stored.has(id), log.at(-1)?.Action === "delete"]).toEqual([!erased.has(id), erased.has(id)]);
   }
+  expect(read("SELECT [Id] FROM [Activity] WHERE [ContactId] NOT IN (SELECT [Id] FROM [Contact])")).toEqual([]);
   const details = read(`SELECT [Id] || ' ' || [Title] AS [it] FROM [Activity] WHERE [ContactId] = '${kept}'`);
   expect(details.map(({ it }) => it).sort()).toEqual(pages.flatMap((page) => page.details(kept)).sort());
 });

@@ -48,6 +48,11 @@ function frameOf({ ModelName, Action, ColumnNames }: LogEntry, moment: Date): Fr
   return frame;
 }
 
+/** The statement that adds nothing where a query finds a record, and else an entry that fails the transaction. */
+export function buildPresenceSql(select: string): string {
+  return `INSERT INTO ${encodeName(systemModels.SysMobileLog.getName())} ([Id]) SELECT NULL WHERE NOT EXISTS (${select})`;
+}
+
 /** Whether a transaction failed for an entry that describes nothing. */
 export function isMissingRecord(exception: Exception): boolean {
   return exception instanceof SqlException && exception.message?.includes("SysMobileLog.Id") === true;

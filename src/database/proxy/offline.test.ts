@@ -155,15 +155,18 @@ describe("writing", () => {
     await operate("create", models.Contact, { records: [record] });
     record.commit();
     await operate("destroy", models.Contact, { records: [models.Contact.create({ Id: "i" })] });
-    record.set("Name", "Bea");
     record.getAssociationStore("Activities").add({ Title: "Call", Contact: "i" });
     const associationsConfig = query({}).associationsConfig;
     associationsConfig.add("Activities", query({ modelName: "Activity" }));
     const queryConfig = query({ modelName: "Contact", isBatch: true, associationsConfig });
-    const { successful, error } = await operate("update", models.Contact, { records: [record], queryConfig });
-    expect([successful, error]).toEqual([false, expect.objectContaining({ message: "Record not found" })]);
-    const rows = await runSql("SELECT [Action] FROM [SysMobileLog]", "SELECT [Id] FROM [Activity]");
-    expect(rows).toEqual([[{ Action: "create" }, { Action: "delete" }], []]);
+    // With what the record itself says, and without: its new detail would belong to nothing.
+    for (const name of ["Bea", "Ann"]) {
+      record.set("Name", name);
+      const { successful, error } = await operate("update", models.Contact, { records: [record], queryConfig });
+      expect([successful, error]).toEqual([false, expect.objectContaining({ message: "Record not found" })]);
+      const rows = await runSql("SELECT [Action] FROM [SysMobileLog]", "SELECT [Id] FROM [Activity]");
+      expect(rows).toEqual([[{ Action: "create" }, { Action: "delete" }], []]);
+    }
     queryConfig.isLogged = false;
     expect(await operate("update", models.Contact, { records: [record], queryConfig })).toMatchObject({
       successful: true,

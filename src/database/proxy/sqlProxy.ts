@@ -5,14 +5,15 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import type { QueryConfig } from "#data/queries/queryConfig";
+import { QueryConfig } from "#data/queries/queryConfig";
 import { published } from "#toolkit/classes/publish";
 import type { OperationCallback } from "#toolkit/records/proxy";
 import { DeleteBuilder } from "../sql/deleteBuilder";
 import { InsertBuilder } from "../sql/insertBuilder";
+import { SelectBuilder } from "../sql/selectBuilder";
 import { UpdateBuilder } from "../sql/updateBuilder";
 import { type WrittenColumn, writtenColumns } from "../sql/writtenColumns";
-import { buildLogSql, type LogEntry } from "./changeLog";
+import { buildLogSql, buildPresenceSql, type LogEntry } from "./changeLog";
 import { OfflineReader } from "./offlineReader";
 
 const { CreatedBy, CreatedOn, ModifiedBy, ModifiedOn } = SystemColumnName;
@@ -185,7 +186,9 @@ export class SqlProxy extends OfflineReader {
   buildBatchSqlForCreateOrUpdateAction(record: BaseModel | undefined): void {
     if (!record) return;
     const isNew = record.phantom;
+    const { length } = this.sqls;
     this.buildWriteSql(record);
+    const isWritten = this.sqls.length > length;
     for (const { name, model, queryConfig } of this.getAssociations()) {
       const store = record.getAssociationStore(name);
       const created = (isNew ? store.getRange() : store.getNewRecords()) as BaseModel[];
@@ -198,6 +201,17 @@ export class SqlProxy extends OfflineReader {
       }
       this.startDetailsWrite(store, [...created, ...updated]);
     }
+    if (!isWritten && this.sqls.length > length) this.buildPresenceSql(record);
+  }
+
+  /** Details of a record that was erased meanwhile would be seen by nobody. Where it changes itself, that tells. */
+  private buildPresenceSql(record: BaseModel): void {
+    const { modelClass: model, idProperty } = this;
+    // A virtual model has no table in which to look.
+    if (!this.queryConfig.isLogged || model.IsSystem || model.IsVirtual) return;
+    const queryConfig = QueryConfig.create({ modelName: model.getName(), columns: [idProperty] });
+    const filter = this.addRecordFilter(record.getPrimaryColumnValue());
+    this.sqls.push(buildPresenceSql(SelectBuilder.build({ model, queryConfig, filter })));
   }
 }
 

@@ -145,6 +145,7 @@ test("filters of the server's application lose their class names, and what is in
         unnamed: named("IsNullFilter", {}),
         range: named("BetweenFilter", { leftExpression: name, rightLessExpression: parameter(4, 1) }),
         other: named("RegExpFilter", {}),
+        sum: compare(parameter(4, 1), { leftExpression: named("SumExpression", {}) }),
         detail: named("ExistsFilter", {
           leftExpression: name,
           subFilters: group({ empty: compare(parameter(1, "b")) }),
@@ -166,5 +167,6 @@ test("filters of the server's application lose their class names, and what is in
     "Quovane.IsNullFilter has empty leftExpression",
     "Quovane.BetweenFilter has empty parameter in rightGreaterExpression",
     'Quovane.RegExpFilter" is not supported',
+    'Quovane.SumExpression" is not supported',
   ]);
 });

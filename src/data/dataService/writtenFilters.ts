@@ -75,7 +75,8 @@ export function readFilter(config: unknown): QueryFilter | null {
   if (!read) return refuse("Filter", className);
   try {
     if (!isPlainObject(written.leftExpression)) throw new Incomplete("has empty leftExpression");
-    return read({ ...written, leftExpression: readExpression(written.leftExpression) });
+    const leftExpression = readExpression(written.leftExpression);
+    return leftExpression && read({ ...written, leftExpression });
   } catch (error) {
     if (!(error instanceof Incomplete)) throw error;
     logger.warn(`${className} ${error.reason}`);

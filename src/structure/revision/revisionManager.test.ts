@@ -76,10 +76,25 @@ test("the only revision has one more chance; later it may have another", async (
   ]);
 });
 
-test("a complete revision stays so when the native side takes the download over", async () => {
+test("a complete revision stays so when the server's switches have the next one made another way", async () => {
   await callClient(client, prepare, [0, 0], [0]);
-  client.run("Quovane.FeatureUtils.useNativeSynchronization = () => true");
-  const isAvailable = (revision: number) =>
-    client.run(`new Promise((answer) => Quovane.RevisionManager.isAvailable(${revision}, answer))`);
-  expect(await Promise.all([isAvailable(0), isAvailable(1)])).toEqual([true, false]);
+  const isAvailable = (revision: number, isNative: boolean) =>
+    callClient(
+      client,
+      (Quovane: any, revision: number, isNative: boolean) => {
+        Quovane.FeatureUtils.useNativeSynchronization = () => isNative;
+        return new Promise((answer) => Quovane.RevisionManager.isAvailable(revision, answer));
+      },
+      revision,
+      isNative,
+    );
+  expect([await isAvailable(0, true), await isAvailable(1, true)]).toEqual([true, false]);
+  await callClient(client, async ({ AppDirectoryStructure: folders, Directory, File }: any) => {
+    const { root: name } = folders.getAppStructurePathConfigForRevision(1);
+    await new Promise((success, failure) => Directory.create({ name, success, failure }));
+    for (const path of [folders.getAppManifestFilePathForRevision(1), folders.getChecksumInfoFilePath(1)]) {
+      await (await File.create({ name: path })).write({ text: "{}" });
+    }
+  });
+  expect([await isAvailable(1, true), await isAvailable(1, false)]).toEqual([true, true]);
 });

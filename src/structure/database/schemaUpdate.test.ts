@@ -38,14 +38,15 @@ test.each([
     ],
   },
   {
-    when: "an update was broken off: what has come already isn't added again, what has not is",
-    older: revision(["Contact", "Name"], ["Visit", "Title"]),
-    newer: revision(["Contact", "Name", "Owner[]"], ["Visit", "Title", "Note"], ["Deal"]),
-    database: state({ contact: "name ownerid", deal: "" }),
+    when: "a revision had been given up: what came with it isn't added again, but rows have come without it since",
+    older: revision(["Contact", "Name"], ["Visit", "Title"], ["City"]),
+    newer: revision(["Contact", "Name", "Owner[]", "RecordInactive"], ["Visit", "Title", "Note"], ["Deal"], ["City"]),
+    database: state({ contact: "name ownerid recordinactive", deal: "", city: "" }),
     expected: [
       ...["DROP TABLE IF EXISTS [Visit]", "CREATE TABLE [Visit]"],
       ...["DROP TABLE IF EXISTS [Deal]", "CREATE TABLE [Deal]"],
-      ...["Visit", "Deal"].map(forgetDate),
+      "UPDATE [Contact] SET [RecordInactive] = 0 WHERE [RecordInactive] IS NULL",
+      ...["Visit", "Deal", "Contact"].map(forgetDate),
     ],
   },
 ])("when $when", ({ older, newer, database, expected }) => {

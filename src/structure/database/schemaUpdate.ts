@@ -1,9 +1,12 @@
+import { SystemColumnName } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
 import { MetadataDifferencePackage } from "#database/schema/difference";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { MetadataManager } from "#database/schema/metadataManager";
 import { ModelMetadata } from "#database/schema/modelMetadata";
 import { checkName, encodeColumnName, encodeName } from "#database/sql/names";
+
+const { RecordInactive } = SystemColumnName;
 
 /** What the local database has, whatever an earlier update was meant to bring. */
 export interface DatabaseState {
@@ -38,8 +41,9 @@ export function standingModels(
 }
 
 /**
- * The statements that bring the database to a revision. What is new in a table has to be imported for all records: the
- * next import of the model begins from the start.
+ * The statements that bring the database to a revision. What is new in a model has to be imported for all records: the next
+ * import begins from the start. A column may have stood in the table since an earlier revision that was given up; rows that
+ * came without it aren't to disappear from lists.
  */
 export function updateStatements(
   older: MetadataManager | null,
@@ -47,11 +51,23 @@ export function updateStatements(
   state: DatabaseState,
 ): string[] {
   const standing = standingModels(older, newer, state);
-  const { newModelsMetadata, newColumnsMetadata } = MetadataDifferencePackage.getDifferenceConfig(standing, newer);
-  const changed = [...newModelsMetadata.map(({ name }) => name), ...(newColumnsMetadata?.keys() ?? [])];
+  const changed = changedModels(older ?? MetadataManager.create({ metadata: new Map() }), newer);
+  const shown = changed.filter((name) => {
+    const columns = standing.getMetadataForAllModels().get(name)?.columns ?? [];
+    return columns.some((column) => column.name === RecordInactive);
+  });
   const dates = encodeName(systemModels.SysMobileSyncDate.getName());
   return [
     ...metadataToSqlGenerator.generate(standing, newer),
-    ...changed.map((name) => `DELETE FROM ${dates} WHERE [ModelName] = '${checkName(name)}'`),
+    ...shown.map((name) => `UPDATE ${encodeName(name)} SET [${RecordInactive}] = 0 WHERE [${RecordInactive}] IS NULL`),
+    ...[...new Set([...changedModels(standing, newer), ...changed])].map(
+      (name) => `DELETE FROM ${dates} WHERE [ModelName] = '${checkName(name)}'`,
+    ),
   ];
+}
+
+/** The models that are new, and those with new columns. */
+function changedModels(older: MetadataManager, newer: MetadataManager): string[] {
+  const { newModelsMetadata, newColumnsMetadata } = MetadataDifferencePackage.getDifferenceConfig(older, newer);
+  return [...newModelsMetadata.map(({ name }) => name), ...(newColumnsMetadata?.keys() ?? [])];
 }

@@ -61,6 +61,14 @@ test.each([
   expect(client.uncaught).toEqual([]);
 });
 
+test("a revision that another page has downloaded meanwhile is used next", async () => {
+  await callClient(client, prepare, [0, null], [0, 1]);
+  const other = await startClient(device);
+  await callClient(other, prepare, [0, 1], []);
+  other.kill();
+  expect(await callClient(client, revert)).toEqual([true, 0, 1]);
+});
+
 test("the only revision has one more chance; later it may have another", async () => {
   await callClient(client, prepare, [0, 0], [0]);
   const outcomes = [await callClient(client, revert)];

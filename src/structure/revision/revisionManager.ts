@@ -61,7 +61,8 @@ class RevisionManager extends Evented {
     const isThere = await new Promise<boolean>((resolve) => this.isAvailable(revision, resolve));
     const isLeft = isThere && !(isBroken && (await hadItsChance(revision)));
     currentUserInfo.applicationRevision = isLeft ? revision : null;
-    currentUserInfo.newApplicationRevision = null;
+    // One that another page has downloaded meanwhile isn't to blame: the next start uses it.
+    if (waiting !== null) currentUserInfo.newApplicationRevision = null;
     this.settled = numbers();
     try {
       await promised<void>((answers) => settingsManager().save({ data: currentUserInfo.getData(), ...answers }));

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { ApplicationMode } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { requestManager } from "#remote/requests/requestManager";
 import { isSilence, promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
 import { HasManyAssociation } from "#toolkit/records/association";
@@ -114,4 +115,22 @@ test("when the server can't say whether a record was made, the next save finds o
   expect(await save(record)).toBe("ServiceUnavailable");
   record.set("Name", "Dora");
   expect([await save(record), await atServer(id(500))]).toEqual(["saved", ["Dora"]]);
+});
+
+test("a save that was given up and arrives late doesn't stand in the way of the next", async () => {
+  const { controls } = server.server;
+  const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;
+  controls.rule({ match: { path: "$batch" }, do: { hold: "first" } });
+  controls.rule({ match: { path: "$batch", nth: 2 }, do: { hold: "second" } });
+  const first = save(record);
+  await controls.held({ name: "first" });
+  requestManager.abortRequests();
+  expect(await first).toBe("no connection");
+  record.set("Name", "Dora");
+  const second = save(record);
+  await controls.held({ name: "second" });
+  controls.release({ name: "first" });
+  await expect.poll(() => atServer(id(500))).toEqual(["Cem"]);
+  controls.release({ name: "second" });
+  expect([await second, await atServer(id(500))]).toEqual(["saved", ["Dora"]]);
 });

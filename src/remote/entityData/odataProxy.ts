@@ -174,13 +174,15 @@ export class ODataProxy extends BaseOnlineProxy {
 
   private async make(changes: RecordChanges, list: Changes): Promise<void> {
     const [record] = this.records as [BaseModel];
+    const isErased = this.served.action === "destroy";
     const earlier = unanswered.get(record);
     const delivery = new Delivery(earlier !== undefined);
     this.changes = list;
     let hasArrived = false;
     try {
-      if (earlier && this.served.action !== "destroy") hasArrived = await changes.areMade(earlier.changes);
-      if (!hasArrived) await changes.make(list, delivery);
+      if (earlier && !isErased) hasArrived = await changes.areMade(earlier.changes);
+      // It may still arrive after that.
+      if (!hasArrived) hasArrived = await changes.make(list, delivery);
     } catch (error) {
       if (delivery.mayHaveArrived) {
         unanswered.set(record, this);
@@ -189,7 +191,7 @@ export class ODataProxy extends BaseOnlineProxy {
       throw error;
     }
     unanswered.delete(record);
-    if (earlier && hasArrived) await this.makeRest(changes, earlier);
+    if (earlier && hasArrived && !isErased) await this.makeRest(changes, earlier);
     else earlier?.forgetRecords();
   }
 

@@ -60,29 +60,32 @@ export class RecordChanges {
   /**
    * Has changes made. They may be made already: by an earlier sending whose answer was lost, perhaps without our knowing, since
    * web views repeat requests by themselves. Then the server refuses to make a record once more, or to erase one that is gone.
+   * Answers whether the records were made by something else than this delivery, as far as we know.
    */
-  async make(changes: Changes, delivery: Delivery): Promise<void> {
+  async make(changes: Changes, delivery: Delivery): Promise<boolean> {
     try {
       await this.sendAll(changes, delivery);
-      return;
+      return false;
     } catch (error) {
       if (isThere(error)) {
+        const isOwn = delivery.mayHaveArrived;
         delivery.arrive();
-        if (await this.areMade(changes)) return;
+        if (await this.areMade(changes)) return !isOwn;
       }
       // Whoever erases a record that was never seen wants to know that it isn't there.
       const wasThere = delivery.isRepeated || this.records.every(({ phantom }) => !phantom);
       if (!isGone(error) || !wasThere || !changes.some(erases)) throw error;
     }
-    if (changes.length === 1) return;
+    if (changes.length === 1) return false;
     // Somebody else may have erased the record as well, and nothing else be done: what is to be erased goes by itself.
     const others = changes.filter((change) => !erases(change));
-    if (others.length > 0) await this.make(others, delivery);
+    const wereMade = others.length > 0 && (await this.make(others, delivery));
     for (const change of changes.filter(erases)) {
       await this.sendAll([change], delivery).catch((error) => {
         if (!isGone(error)) throw error;
       });
     }
+    return wereMade;
   }
 
   /**

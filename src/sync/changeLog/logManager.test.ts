@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { ItemNotFoundException } from "#core/failures/exceptions";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { ApplicationMode, ColumnTypes, Proxies } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { MetadataManagerFactory } from "#database/schema/metadataFactory";
+import { MetadataManager } from "#database/schema/metadataManager";
+import { ModelMetadata } from "#database/schema/modelMetadata";
+import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
+import type { Row } from "../../../dev/server/store/model";
+import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
+import { startBothSides, workIn } from "../../../tests/bothSides";
+import { runSql } from "../../../tests/localDevice";
+import { LogManager, type LogRecord } from "./logManager";
+
+let client: Awaited<ReturnType<typeof startBothSides>>;
+beforeAll(async () => {
+  const rows = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Date() }), ([model, rows]) => {
+    const isActive = model === "Contact" ? { RecordInactive: false } : {};
+    return [model, rows.map((row): Row => ({ ...row, ...isActive }))] as const;
+  });
+  const copied = ["Contact", "Activity", "Account", "SysImage"];
+  client = await startBothSides({ ...smallCompany, rows: () => rows }, "Europe/Berlin", copied);
+  workIn(ApplicationMode.Offline);
+  currentUserInfo.applicationRevision = 1;
+  const lookup = { name: "Contact", type: ColumnTypes.lookup, referenceSchemaName: "Contact", cascade: true };
+  const metadata = new Map([["Activity", ModelMetadata.create({ name: "Activity", columns: [lookup] })]]);
+  vi.spyOn(MetadataManagerFactory, "createFromRevision").mockImplementation(({ success }) =>
+    success?.(MetadataManager.create({ metadata })),
+  );
+  applicationConfig.manifest = { SyncOptions: { ModelDataImportConfig: ["Contact", "Activity"] } };
+});
+afterAll(() => client.close());
+beforeEach(() => runSql("DELETE FROM [SysMobileLog]"));
+
+const find = async (modelName: string, recordId: string) =>
+  (await dataUtils.load({ modelName, proxy: Proxies.SQLite })).find((row) => row.getId() === recordId) as BaseModel;
+const write = (record: BaseModel, how: "save" | "erase") =>
+  promised((answers) => record[how]({ queryConfig: QueryConfig.create({ modelName: record.modelName }), ...answers }));
+const logged = async () => (await dataUtils.load({ modelName: "SysMobileLog" })) as LogRecord[];
+const revert = async () => {
+  const [logRecord] = (await logged()) as [LogRecord];
+  await promised<void>((answers) => LogManager.create().revert({ logRecord, ...answers }));
+};
+
+test("a change that is taken back leaves the record as the server has it, and its files where they are", async () => {
+  await runSql("UPDATE [SysImage] SET [Data] = 'ann.png'");
+  const image = await find("SysImage", id(301));
+  const { Name, ModifiedOn, Data } = image.data;
+  image.set("Name", "Changed");
+  await write(image, "save");
+  expect(image.get("ModifiedOn")).not.toEqual(ModifiedOn);
+  await revert();
+  expect((await find("SysImage", id(301))).data).toMatchObject({ Name, ModifiedOn, Data });
+  expect(await logged()).toEqual([]);
+});
+
+test("an erased record comes back with those that went along with it", async () => {
+  await write(await find("Contact", ann), "erase");
+  await runSql(`DELETE FROM [Activity] WHERE [ContactId] = '${ann}' AND [Title] = 'Call'`);
+  await revert();
+  expect((await find("Contact", ann)).get("Account.Name")).toBe("Alpha");
+  const activities = await dataUtils.load({ modelName: "Activity", orderByColumns: ["Title"] });
+  expect(activities.map((activity) => activity.get("Title"))).toEqual(["Call", "Visit", "call back"]);
+});
+
+test("a new record goes, and one that the server has no more stays with its change", async () => {
+  const record = client.models.Contact?.create({ Id: id(77), Name: "New" }) as BaseModel;
+  await write(record, "save");
+  await revert();
+  expect([await find("Contact", id(77)), await logged()]).toEqual([undefined, []]);
+
+  await write(record, "save");
+  const [logRecord] = (await logged()) as [LogRecord];
+  const restored = promised<void>((answers) => LogManager.create().restoreRecord({ logRecord, ...answers }));
+  await expect(restored).rejects.toBeInstanceOf(ItemNotFoundException);
+  const waiting = await promised<LogRecord[]>((answers) =>
+    LogManager.loadRecords({ modelName: "Contact", ...answers }),
+  );
+  expect(waiting.map((row) => [row.get("RecordId"), row.get("Action")])).toEqual([[id(77), "create"]]);
+});

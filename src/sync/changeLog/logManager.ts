@@ -1,0 +1,124 @@
+import { featureUtils } from "#core/application/featureUtils";
+import type { Exception } from "#core/failures/exception";
+import { type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { systemModels } from "#data/models/systemModels";
+import type { RecordNamed } from "#data/models/typedRecords";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { DataRecovery } from "#device/facades/nativeServices";
+import { applicationConfig } from "#structure/applicationConfig";
+import { type Answers, answer, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
+import { type Change, type Column, organize, type Structure } from "./organizer";
+import { restoreFromServer } from "./restoring";
+
+export type LogRecord = RecordNamed<"SysMobileLog">;
+
+interface UndoConfig extends Answers {
+  logRecord: LogRecord;
+}
+
+const { SysMobileLog } = systemModels;
+
+/** Prepares the change log for the server, and takes changes back here. */
+@published("Quovane.Sync.LogManager")
+export class LogManager extends options(Base, {
+  /** The changes to organize, in the order in which they were made. */
+  logRecords: [] as readonly LogRecord[],
+  topologicalOrder: option<readonly string[], readonly string[] | null | undefined>([]),
+  loops: option<readonly (readonly string[])[], readonly (readonly string[])[] | null | undefined>([]),
+}) {
+  /** The same records, changed and in another order, and new ones for what had to be divided. */
+  organize(): LogRecord[] {
+    const records = new Map(this.logRecords.map((record) => [record.getId() as string, record]));
+    const structure: Structure = {
+      topologicalOrder: this.topologicalOrder ?? [],
+      loops: this.loops ?? [],
+      columnsOf,
+      isSentWhole: (modelName) => this.ignoreSplitLogActions(modelName),
+    };
+    return organize(this.logRecords.map(changeOf), structure).map(({ ColumnNames, IsSplit, ...change }) => {
+      const record = records.get(change.Id) ?? SysMobileLog.create({ ...change });
+      record.set("ColumnNames", ColumnNames as unknown as string);
+      record.set("IsSplit", IsSplit);
+      return record;
+    });
+  }
+
+  ignoreSplitLogActions(modelName: string): boolean {
+    const items = applicationConfig.manifest?.SyncOptions?.ModelDataExportConfig ?? [];
+    const item = items.find((item) => typeof item === "object" && item?.Name === modelName);
+    return typeof item === "object" && item.IgnoreSplitLogActions === true;
+  }
+
+  /** Makes the record what it is at the server, or erases one that is only here; then nothing of it waits any more. */
+  revert({ logRecord, ...answers }: UndoConfig): void {
+    answer(answers, async () => {
+      const { ModelName, RecordId, Action } = changeOf(logRecord);
+      if (Action === LogActions.Create) await eraseRows(ModelName, "Id", RecordId);
+      else await promised<void>((restored) => this.restoreRecord({ logRecord, ...restored }));
+      await eraseRows(SysMobileLog.getName(), "RecordId", RecordId);
+      return [];
+    });
+  }
+
+  /** Makes the record what it is at the server; what is logged of it stays. */
+  restoreRecord({ logRecord, ...answers }: UndoConfig): void {
+    answer(answers, async () => {
+      const change = changeOf(logRecord);
+      const { ModelName: modelName, RecordId: recordId } = change;
+      if (featureUtils.useNativeExport()) await DataRecovery.restoreRecord({ modelName, recordId });
+      else await restoreFromServer(change);
+      return [];
+    });
+  }
+
+  /** The changes that wait for the server, of one model. */
+  static loadRecords(
+    config: { modelName: string; cancelled?: (() => void) | null; scope?: unknown } & {
+      success?: ((records: LogRecord[]) => void) | null;
+      failure?: ((exception: Exception) => void) | null;
+    },
+  ): void {
+    const { modelName: value, ...answers } = config;
+    answer<[LogRecord[]]>(answers, async () => {
+      const filters = Filter.create({ property: "ModelName", value });
+      const columns = ["RecordId", "Action"];
+      const request = { modelName: "SysMobileLog" as const, columns, filters, proxy: Proxies.SQLite };
+      return [await dataUtils.load({ ...request, isCancelable: false, autoDestroy: true })];
+    });
+  }
+}
+
+function changeOf(record: LogRecord): Change {
+  return {
+    Id: record.get("Id") as string,
+    ModelName: record.get("ModelName") as string,
+    RecordId: record.get("RecordId") as string,
+    RecordPrimaryDisplayValue: record.get("RecordPrimaryDisplayValue") ?? null,
+    Action: record.get("Action") as LogAction,
+    ActionDateTime: record.get("ActionDateTime") ?? null,
+    ColumnNames: record.getLogColumnNames(),
+    IsSplit: record.get("IsSplit") === true,
+  };
+}
+
+function columnsOf(modelName: string): Column[] {
+  const columns: Column[] = [];
+  find<BaseModelClass>(modelName)?.ColumnConfigs.eachKey((name, { columnType, modelName }) => {
+    columns.push({ name: String(name), columnType, modelName });
+  });
+  return columns;
+}
+
+/** Erases what there is of such rows, without a word to the server. */
+function eraseRows(modelName: string, property: string, value: string): Promise<unknown> {
+  const rows = { modelName, filters: Filter.create({ property, value }), isLogged: false, suspendModelEvents: true };
+  return promised(({ success, cancelled }) =>
+    dataUtils.eraseRecords({ ...rows, callback: () => success(undefined), cancelled }),
+  );
+}

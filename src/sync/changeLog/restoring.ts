@@ -1,0 +1,95 @@
+import { ItemNotFoundException } from "#core/failures/exceptions";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { LogActions, ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { dbExecutor } from "#database/executor";
+import { MetadataManagerFactory } from "#database/schema/metadataFactory";
+import type { MetadataManager } from "#database/schema/metadataManager";
+import type { ModelMetadata } from "#database/schema/modelMetadata";
+import { InsertBuilder } from "#database/sql/insertBuilder";
+import { UpdateBuilder } from "#database/sql/updateBuilder";
+import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
+import type { Change } from "./organizer";
+
+/**
+ * Makes a record here what it is at the server. One that was erased comes back, with the records that went along with it;
+ * all of it is written in one transaction.
+ */
+export async function restoreFromServer(change: Change): Promise<void> {
+  const { ModelName, RecordId, Action } = change;
+  const [record] = await readOnline(ModelName, "Id", RecordId);
+  if (!record) throw ItemNotFoundException.create();
+  const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : [updatingSql(record, change)];
+  await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+}
+
+async function restoringSqls(record: BaseModel, recordId: string): Promise<string[]> {
+  const sqls = [insertingSql(record, QueryConflictResolutionStrategies.None)];
+  for (const { modelName, path } of await cascadesOf(record.modelName)) {
+    const details = await readOnline(modelName, path, recordId);
+    sqls.push(...details.map((detail) => insertingSql(detail, QueryConflictResolutionStrategies.Ignore)));
+  }
+  return sqls;
+}
+
+function readOnline(modelName: string, property: string, value: string): Promise<BaseModel[]> {
+  const filters = Filter.create({ property, value });
+  const request = { modelName, filters, proxyType: ProxyType.Online, expandLookupColumns: false, isCancelable: false };
+  return dataUtils.load(request) as Promise<BaseModel[]>;
+}
+
+function insertingSql(record: BaseModel, insertConflictResolutionStrategy: "" | "IGNORE"): string {
+  const model = record.self;
+  const columns = model.getColumnNames();
+  const queryConfig = QueryConfig.create({ modelName: model.getName(), columns, insertConflictResolutionStrategy });
+  return InsertBuilder.build({ model, queryConfig, record });
+}
+
+/** Files that the change left alone are still those of the server, and stay where they are. */
+function updatingSql(record: BaseModel, { ColumnNames, RecordId }: Change): string {
+  const model = record.self;
+  const isKept = (name: string) =>
+    modelUtils.isBinaryColumn(model, name) && ColumnNames.length > 0 && !ColumnNames.includes(name);
+  const columns = model.getColumnNames().filter((name) => !isKept(name));
+  const queryConfig = QueryConfig.create({ modelName: model.getName(), columns });
+  return UpdateBuilder.build({ model, queryConfig, record, filter: model.createPrimaryColumnFilter(RecordId) });
+}
+
+interface Cascade {
+  readonly modelName: string;
+  /** Leads from a record of the model to the one with which it goes. */
+  readonly path: string;
+}
+
+async function cascadesOf(modelName: string): Promise<Cascade[]> {
+  const revision = currentUserInfo.getCurrentRevision();
+  if (revision === null) return [];
+  const metadata = await promised<MetadataManager>((answers) =>
+    MetadataManagerFactory.createFromRevision({ revision, ...answers }),
+  );
+  const models = [...metadata.getMetadataForAllModels().values()].filter(isImported);
+  return cascadesBelow([modelName], "", models);
+}
+
+function cascadesBelow(parents: readonly string[], above: string, models: readonly ModelMetadata[]): Cascade[] {
+  return models
+    .filter(({ name }) => !parents.includes(name))
+    .flatMap(({ name, columns }) =>
+      columns
+        .filter((column) => column.cascade && column.referenceSchemaName === parents[0])
+        .flatMap((column) => {
+          const path = column.name + above;
+          return [{ modelName: name, path }, ...cascadesBelow([name, ...parents], `.${path}`, models)];
+        }),
+    );
+}
+
+function isImported({ name, isVirtual }: ModelMetadata): boolean {
+  const item = applicationConfig.getModelDataImportConfig(name);
+  return !isVirtual && item !== null && !(typeof item === "object" && item.Ignore);
+}

@@ -19,8 +19,8 @@ import { LogManager, type LogRecord } from "./logManager";
 let client: Awaited<ReturnType<typeof startBothSides>>;
 beforeAll(async () => {
   const rows = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Date() }), ([model, rows]) => {
-    const isActive = model === "Contact" ? { RecordInactive: false } : {};
-    return [model, rows.map((row): Row => ({ ...row, ...isActive }))] as const;
+    const isContact = model === "Contact";
+    return [model, rows.map((row): Row => (isContact ? { ...row, RecordInactive: false } : row))] as const;
   });
   const copied = ["Contact", "Activity", "Account", "SysImage"];
   client = await startBothSides({ ...smallCompany, rows: () => rows }, "Europe/Berlin", copied);

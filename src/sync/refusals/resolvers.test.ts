@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  type Exception,
+  ItemNotFoundException,
+  NoInternetConnectionException,
+  ODataDbOperationException,
+  ODataItemNotFoundException,
+  ODataSecurityException,
+} from "#core/failures/exceptions";
+import type { BaseModel } from "#data/models/baseModel";
+import { builtInModels, systemModels } from "#data/models/systemModels";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { applicationConfig } from "#structure/applicationConfig";
+import { Store } from "#toolkit/records/store";
+import { defineBusinessModels } from "../../../tests/businessModels";
+import { LogManager } from "../changeLog/logManager";
+import type { RefusalMemory } from "./memory";
+import { dataExportExceptionResolver, type Resolution } from "./resolvers";
+
+const models = defineBusinessModels();
+let memory: RefusalMemory;
+beforeEach(() => {
+  memory = {};
+  const ModelDataImportConfig = [{ Name: "Activity", SyncByParentObjectWithRights: "Contact" }];
+  applicationConfig.manifest = { SyncOptions: { ModelDataImportConfig } };
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  builtInModels.DuplicatesHistory.Store = null;
+});
+
+function resolve(Action: string, record: BaseModel, exception: Exception): Promise<Resolution> {
+  const logRecord = systemModels.SysMobileLog.create({ Action, ModelName: record.modelName, RecordId: record.getId() });
+  return new Promise((callback, cancelled) =>
+    dataExportExceptionResolver.resolve({
+      ...{ logRecord, record, exception, memory, areMergesRead: true, callback, cancelled },
+    }),
+  );
+}
+
+test("the user doesn't hear of the details of a record that is gone, whichever is refused first", async () => {
+  const contact = models.Contact.create({ Id: "c" }) as BaseModel;
+  const detail = (Id: string) => models.Activity.create({ Id, Contact: "c" }) as BaseModel;
+  const before = await resolve("update", detail("a"), ODataSecurityException.create());
+  expect(before.additionalData?.isIgnorable).toBeFalsy();
+  expect(await resolve("update", contact, ODataItemNotFoundException.create())).toMatchObject({ isNotActual: true });
+  const after = await resolve("update", detail("b"), ODataSecurityException.create());
+  expect([before, after].map(({ additionalData }) => additionalData?.isIgnorable)).toEqual([true, true]);
+});
+
+test("a record that refers to a merged one is sent again with the one that is left", async () => {
+  const { DuplicatesHistory } = builtInModels;
+  DuplicatesHistory.Store = Store.create({ model: DuplicatesHistory });
+  DuplicatesHistory.Store.add({ OldRecordId: "OLD", NewRecordId: "new" });
+  const record = models.Activity.create({ Id: "a", Contact: "old" }) as BaseModel;
+  const exception = ODataDbOperationException.create({ message: 'FOREIGN KEY constraint, table "dbo.Contact"' });
+  expect(await resolve("update", record, exception)).toMatchObject({ isIgnorable: true, isResolved: true });
+  expect(record.getLookupPrimaryColumnValue("Contact")).toBe("new");
+});
+
+test.each([
+  ["has it", async () => [{}], true],
+  ["doesn't have it", async () => [], false],
+  ["can't be asked", () => Promise.reject(NoInternetConnectionException.create()), false],
+])("a doubtful key counts as made when the server %s", async (_, load, isIgnorable) => {
+  vi.spyOn(dataUtils, "load").mockImplementation(load as never);
+  const exception = ODataDbOperationException.create({ message: "23505" });
+  expect(await resolve("create", models.Account.create({ Id: "a" }) as BaseModel, exception)).toMatchObject({
+    isIgnorable,
+  });
+});
+
+test("a refused delete is undone here, or stays", async () => {
+  const record = models.Account.create({ Id: "a" }) as BaseModel;
+  const restore = vi.spyOn(LogManager.prototype, "restoreRecord").mockImplementation(({ success }) => success?.());
+  expect((await resolve("delete", record, ODataSecurityException.create())).isIgnorable).toBe(true);
+  restore.mockImplementation(({ failure }) => failure?.(ItemNotFoundException.create()));
+  expect(await resolve("delete", record, ODataSecurityException.create())).toEqual({
+    isIgnorable: false,
+    additionalData: { exceptionType: "Quovane.ItemNotFoundException" },
+  });
+  // A lost connection says nothing of the record.
+  expect(await resolve("delete", record, NoInternetConnectionException.create())).toEqual({ isIgnorable: false });
+});

@@ -1,0 +1,213 @@
+import { findParentModelByModelName } from "#core/application/manifestChoices";
+import type { Exception } from "#core/failures/exception";
+import {
+  FileTransferException,
+  FileTransferExceptionCodes,
+  ODataDbOperationException,
+  ODataException,
+  ODataItemNotFoundException,
+  ODataSecurityException,
+} from "#core/failures/exceptions";
+import { applicationUtils } from "#core/services/applicationUtils";
+import { LogActions, ProxyType } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { convertGuid, isRecord } from "#data/models/converters";
+import { modelUtils } from "#data/models/modelUtils";
+import { builtInModels } from "#data/models/systemModels";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { answer, isSilence, promised, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { published, singleton } from "#toolkit/classes/publish";
+import { classNameOf } from "#toolkit/classes/registry";
+import { LogManager, type LogRecord } from "../changeLog/logManager";
+import {
+  type DoubtfulRecord,
+  judge,
+  type Knowledge,
+  type Reference,
+  type Refusal,
+  type RefusalData,
+  type RefusedRecord,
+} from "./judgement";
+import { ignoreDetailsOf, isCreateRefused, keepData, noteRefusal, type RefusalMemory } from "./memory";
+
+/** A change that the server didn't take. */
+export interface RefusedChange {
+  logRecord: LogRecord;
+  /** The record as it was sent; a delete has none, or one that holds only its identifier. */
+  record?: BaseModel | null;
+  exception: Exception;
+  /** What this very export has learnt; else what the latest has. */
+  memory?: RefusalMemory;
+  /** Whether the run to which the export belongs has read which records were merged. */
+  areMergesRead?: boolean;
+  callback: (resolution: Resolution) => void;
+  cancelled?: (() => void) | null;
+  scope?: unknown;
+}
+
+/** What the export has to do about it. */
+export interface Resolution {
+  /** False: the change stays in the log, and the user hears of it. Else it is done, unless one of the next two is true. */
+  isIgnorable: boolean;
+  /** The record is gone at the server, or one of those to which it may refer. */
+  isNotActual?: boolean;
+  /** The record now has other values, and is to be sent again. */
+  isResolved?: boolean;
+  potentialIrrelevantRecords?: DoubtfulRecord[];
+  additionalData?: RefusalData;
+}
+
+/** Finds out what a refusal means, and does what can be done about it here. One object for each refusal. */
+@published("Quovane.Sync.BaseActionExceptionResolver")
+export class BaseActionExceptionResolver extends Base {
+  /** What the latest export has learnt of records, by their identifiers. */
+  static ExceptionsData: RefusalMemory = {};
+
+  static setExceptionsData({ record, logRecord, exception, memory }: RefusedChange): void {
+    if (!record) return;
+    const column = findParentModelByModelName(record.modelName);
+    const parent = column ? record.get(column) : null;
+    noteRefusal(memory ?? this.ExceptionsData, {
+      id: record.getPrimaryColumnValue() as string,
+      name: record.getPrimaryDisplayColumnValue(),
+      parent: parent ? { id: convertGuid(parent) as string, name: nameOf(parent) } : null,
+      action: logRecord.get("Action") as string,
+      exception,
+      isNotFound: exception instanceof ODataItemNotFoundException,
+    });
+  }
+
+  static markDetailRecordsAsIgnorable(parentRecordId: string): void {
+    ignoreDetailsOf(this.ExceptionsData, parentRecordId);
+  }
+
+  resolve(change: RefusedChange): void {
+    BaseActionExceptionResolver.setExceptionsData(change);
+    const { callback: success, cancelled, scope } = change;
+    answer<[Resolution]>({ success, cancelled, scope }, async () => [await this.findResolution(change)]);
+  }
+
+  private async findResolution(change: RefusedChange): Promise<Resolution> {
+    const { logRecord, record, exception, memory = BaseActionExceptionResolver.ExceptionsData } = change;
+    const refuse = (data: RefusalData): Resolution => {
+      keepData(memory, logRecord.get("RecordId") as string, data);
+      return { isIgnorable: false, additionalData: data };
+    };
+    const known = knowledgeOf(memory, change.areMergesRead === true);
+    const judgement = judge(logRecord.get("Action") as string, readRefusal(exception), describe(record), known);
+    switch (judgement.is) {
+      case "done":
+        return { isIgnorable: true };
+      case "doneIfThere":
+        return (await isAtServer(logRecord)) ? { isIgnorable: true } : refuse(judgement.data);
+      case "refused":
+        return judgement.data ? refuse(judgement.data) : withoutData(exception);
+      case "undone":
+        return promised<void>((answers) => LogManager.create().restoreRecord({ logRecord, ...answers })).then(
+          () => ({ isIgnorable: true }),
+          (failure) => {
+            if (isSilence(failure)) throw failure;
+            return withoutData(failure);
+          },
+        );
+      case "gone":
+        return { isIgnorable: true, isNotActual: true, isResolved: false, ...doubtfulOf(judgement) };
+      case "repaired":
+        for (const [column, value] of Object.entries(judgement.values)) record?.set(column, value);
+        return { isIgnorable: true, isNotActual: false, isResolved: true, ...doubtfulOf(judgement) };
+    }
+  }
+}
+
+@published("Quovane.Sync.CreateActionExceptionResolver")
+export class CreateActionExceptionResolver extends BaseActionExceptionResolver {}
+
+@published("Quovane.Sync.UpdateActionExceptionResolver")
+export class UpdateActionExceptionResolver extends BaseActionExceptionResolver {}
+
+@published("Quovane.Sync.DeleteActionExceptionResolver")
+export class DeleteActionExceptionResolver extends BaseActionExceptionResolver {}
+
+class DataExportExceptionResolver extends Base {
+  /** Only the server's own answers, and files that didn't arrive, say anything of the record. */
+  resolve(change: RefusedChange): void {
+    const { exception, callback, scope } = change;
+    if (exception instanceof ODataException || exception instanceof FileTransferException)
+      this.resolveException(change);
+    else run(callback, scope, [{ isIgnorable: false }]);
+  }
+
+  resolveException(change: RefusedChange): void {
+    this.getActionResolverClass(change.logRecord.get("Action")).create().resolve(change);
+  }
+
+  getActionResolverClass(action: unknown): typeof BaseActionExceptionResolver {
+    if (action === LogActions.Create) return CreateActionExceptionResolver;
+    return action === LogActions.Delete ? DeleteActionExceptionResolver : UpdateActionExceptionResolver;
+  }
+}
+
+export const dataExportExceptionResolver = singleton(
+  DataExportExceptionResolver,
+  "Quovane.Sync.DataExportExceptionResolver",
+);
+
+const withoutData = (exception: unknown): Resolution => ({
+  isIgnorable: false,
+  additionalData: { exceptionType: exception ? classNameOf(exception) : "" },
+});
+
+const doubtfulOf = ({ doubtful }: { doubtful?: DoubtfulRecord[] }) =>
+  doubtful?.length ? { potentialIrrelevantRecords: doubtful } : {};
+
+function readRefusal(exception: Exception): Refusal {
+  const message = exception.message ?? "";
+  if (exception instanceof ODataDbOperationException) return { kind: "database", message };
+  if (exception instanceof ODataItemNotFoundException) return { kind: "notFound", message };
+  if (exception instanceof ODataSecurityException) return { kind: "rights", message };
+  if (!(exception instanceof FileTransferException)) return { kind: "other", message };
+  return { kind: "file", message, isFileMissing: exception.code === FileTransferExceptionCodes.FileNotFound };
+}
+
+/** Of a delete there may be no record, and nothing depends on it. */
+function describe(record: BaseModel | null | undefined): RefusedRecord {
+  const references: Reference[] = [];
+  record?.self.ColumnConfigs.eachKey((key, column) => {
+    if (!modelUtils.isLookupColumn(column)) return;
+    const id = (convertGuid(record.get(String(key))) as string | null) ?? null;
+    references.push({ column: String(key), caption: column.caption, modelName: column.modelName ?? "", id });
+  });
+  return {
+    id: record?.getPrimaryColumnValue() as string,
+    displayValue: record?.getPrimaryDisplayColumnValue(),
+    primaryColumn: record?.self.PrimaryColumnName ?? "Id",
+    references,
+  };
+}
+
+const nameOf = (value: unknown) => (isRecord(value) ? value.getPrimaryDisplayColumnValue() : null);
+
+function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
+  const merges = builtInModels.DuplicatesHistory.Store;
+  return {
+    isCreateRefused: (id) => isCreateRefused(memory, id),
+    mergedInto: (id) => merges?.findRecord("OldRecordId", id)?.get("NewRecordId") as string | undefined,
+    areMergesKnown: areMergesRead || applicationUtils().isOnlineMode(),
+  };
+}
+
+/** Whether the server has the record. While it can't be asked, nothing is certain. */
+async function isAtServer(logRecord: LogRecord): Promise<boolean> {
+  const filters = Filter.create({ property: "Id", value: logRecord.get("RecordId") });
+  const modelName = logRecord.get("ModelName") as string;
+  const request = { modelName, columns: ["Id"], filters, proxyType: ProxyType.Online, isCancelable: false };
+  return dataUtils.load(request).then(
+    (records) => records.length > 0,
+    (error) => {
+      if (isSilence(error)) throw error;
+      return false;
+    },
+  );
+}

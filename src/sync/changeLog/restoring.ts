@@ -1,11 +1,9 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { LogActions, ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
-import { Filter } from "#data/filters/filter";
+import { LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { dataUtils } from "#data/utilities/dataUtils";
 import { dbExecutor } from "#database/executor";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import type { MetadataManager } from "#database/schema/metadataManager";
@@ -14,6 +12,7 @@ import { InsertBuilder } from "#database/sql/insertBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
+import { readAtServer } from "../serverRecords";
 import type { Change } from "./organizer";
 
 /**
@@ -22,7 +21,7 @@ import type { Change } from "./organizer";
  */
 export async function restoreFromServer(change: Change): Promise<void> {
   const { ModelName, RecordId, Action } = change;
-  const [record] = await readOnline(ModelName, "Id", RecordId);
+  const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create();
   const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : [updatingSql(record, change)];
   await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
@@ -31,16 +30,10 @@ export async function restoreFromServer(change: Change): Promise<void> {
 async function restoringSqls(record: BaseModel, recordId: string): Promise<string[]> {
   const sqls = [insertingSql(record, QueryConflictResolutionStrategies.None)];
   for (const { modelName, path } of await cascadesOf(record.modelName)) {
-    const details = await readOnline(modelName, path, recordId);
+    const details = await readAtServer(modelName, path, recordId);
     sqls.push(...details.map((detail) => insertingSql(detail, QueryConflictResolutionStrategies.Ignore)));
   }
   return sqls;
-}
-
-function readOnline(modelName: string, property: string, value: string): Promise<BaseModel[]> {
-  const filters = Filter.create({ property, value });
-  const request = { modelName, filters, proxyType: ProxyType.Online, expandLookupColumns: false, isCancelable: false };
-  return dataUtils.load(request) as Promise<BaseModel[]>;
 }
 
 function insertingSql(record: BaseModel, insertConflictResolutionStrategy: "" | "IGNORE"): string {

@@ -9,15 +9,16 @@ import {
 } from "#core/failures/exceptions";
 import type { BaseModel } from "#data/models/baseModel";
 import { builtInModels, systemModels } from "#data/models/systemModels";
-import { dataUtils } from "#data/utilities/dataUtils";
 import { applicationConfig } from "#structure/applicationConfig";
 import { Store } from "#toolkit/records/store";
 import { defineBusinessModels } from "../../../tests/businessModels";
+import { installProxies, type ProxyCall } from "../../../tests/dataProxies";
 import { LogManager } from "../changeLog/logManager";
 import type { RefusalMemory } from "./memory";
 import { dataExportExceptionResolver, type Resolution } from "./resolvers";
 
 const models = defineBusinessModels();
+const proxies = installProxies();
 let memory: RefusalMemory;
 beforeEach(() => {
   memory = {};
@@ -58,16 +59,15 @@ test("a record that refers to a merged one is sent again with the one that is le
   expect(record.getLookupPrimaryColumnValue("Contact")).toBe("new");
 });
 
-test.each([
-  ["has it", async () => [{}], true],
-  ["doesn't have it", async () => [], false],
-  ["can't be asked", () => Promise.reject(NoInternetConnectionException.create()), false],
-])("a doubtful key counts as made when the server %s", async (_, load, isIgnorable) => {
-  vi.spyOn(dataUtils, "load").mockImplementation(load as never);
-  const exception = ODataDbOperationException.create({ message: "23505" });
-  expect(await resolve("create", models.Account.create({ Id: "a" }) as BaseModel, exception)).toMatchObject({
-    isIgnorable,
-  });
+test.each<[string, (call: ProxyCall) => void, boolean]>([
+  ["has it", (call) => call.succeed([models.Account.create({ Id: "a" })]), true],
+  ["doesn't have it", (call) => call.succeed(), false],
+  ["can't be asked", (call) => call.fail(NoInternetConnectionException.create()), false],
+])("a doubtful key counts as made when the server %s", async (_, now, isIgnorable) => {
+  proxies.answers.now = now;
+  const record = models.Account.create({ Id: "a" }) as BaseModel;
+  const resolution = await resolve("create", record, ODataDbOperationException.create({ message: "23505" }));
+  expect(resolution).toMatchObject({ isIgnorable });
 });
 
 test("a refused delete is undone here, or stays", async () => {

@@ -9,18 +9,17 @@ import {
   ODataSecurityException,
 } from "#core/failures/exceptions";
 import { applicationUtils } from "#core/services/applicationUtils";
-import { LogActions, ProxyType } from "#core/vocabulary/enums";
-import { Filter } from "#data/filters/filter";
+import { LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { convertGuid, isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import { builtInModels } from "#data/models/systemModels";
-import { dataUtils } from "#data/utilities/dataUtils";
 import { answer, isSilence, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published, singleton } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
+import { readAtServer } from "../serverRecords";
 import {
   type DoubtfulRecord,
   judge,
@@ -200,14 +199,11 @@ function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
 
 /** Whether the server has the record. While it can't be asked, nothing is certain. */
 async function isAtServer(logRecord: LogRecord): Promise<boolean> {
-  const filters = Filter.create({ property: "Id", value: logRecord.get("RecordId") });
-  const modelName = logRecord.get("ModelName") as string;
-  const request = { modelName, columns: ["Id"], filters, proxyType: ProxyType.Online, isCancelable: false };
-  return dataUtils.load(request).then(
-    (records) => records.length > 0,
-    (error) => {
-      if (isSilence(error)) throw error;
-      return false;
-    },
-  );
+  const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
+  try {
+    return (await readAtServer(modelName, "Id", id, ["Id"])).length > 0;
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return false;
+  }
 }

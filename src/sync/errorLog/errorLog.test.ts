@@ -1,0 +1,116 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import {
+  type Exception,
+  NoInternetConnectionException,
+  ODataSecurityException,
+  ServerException,
+} from "#core/failures/exceptions";
+import { decode } from "#core/texts/json";
+import { Filter } from "#data/filters/filter";
+import { systemModels } from "#data/models/systemModels";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { applicationStructureInitializer } from "#database/schema/systemTables";
+import { promised } from "#toolkit/answer";
+import { defineBusinessModels } from "../../../tests/businessModels";
+import { connectDevice, runSql } from "../../../tests/localDevice";
+import { useTexts } from "../../../tests/texts";
+import { ErrorLogManager } from "./errorLogManager";
+import { SysMobileLogFormatter } from "./formatter";
+import "#database/proxy/sqlProxy";
+
+const { SysMobileSyncErrorLog, SysMobileLog } = systemModels;
+const { Contact } = defineBusinessModels();
+let device: ReturnType<typeof connectDevice>;
+beforeAll(async () => {
+  useTexts();
+  device = connectDevice();
+  await applicationStructureInitializer.initSystemTables([SysMobileSyncErrorLog, SysMobileLog]);
+  await runSql("INSERT INTO [SysMobileLog] ([Id], [ModelName], [RecordId]) VALUES ('l', 'Contact', 'c')");
+});
+afterAll(() => device.close());
+beforeEach(() => promised<void>((answers) => ErrorLogManager.erase(answers)));
+
+const refused = (exception: Exception, additionalData?: object) => ({
+  ...{ logRecordId: "l", recordId: "c", action: "update", exception, additionalData: additionalData as never },
+});
+const write = (...dataExportExceptionConfigs: ReturnType<typeof refused>[]) =>
+  promised<void>((answers) => ErrorLogManager.writeExportErrorLogs({ dataExportExceptionConfigs, ...answers }));
+const conflicts = () => promised((answers) => ErrorLogManager.loadConflictedRecords(answers));
+
+test("an export leaves an entry for each refusal of which the user has to hear", async () => {
+  expect([await ErrorLogManager.hasLogs(), await conflicts()]).toEqual([false, {}]);
+  const data = { exceptionType: "Quovane.ODataSecurityException", isIgnorable: true };
+  await write(
+    refused(ODataSecurityException.create({ message: "No right" }), data),
+    refused(ServerException.create({ message: "Full" })),
+  );
+  const rows = await dataUtils.load({ modelName: "SysMobileSyncErrorLog", orderByColumns: ["Title"] });
+  expect(rows.map((row) => [row.get("Title"), decode(row.get("AdditionalData") ?? "", true)])).toEqual([
+    ["Full", null],
+    ["No right", data],
+  ]);
+  expect(rows[1]?.get("Text")).toContain("Type: Quovane.ODataSecurityException\r\nMessage: No right\r\n");
+  expect([await ErrorLogManager.hasLogs(), await conflicts()]).toEqual([true, { Contact: ["c", "c"] }]);
+
+  await write(refused(NoInternetConnectionException.create()));
+  const filters = Filter.create({ property: "Title", value: "Full" });
+  const messages = await promised<string[]>((answers) => ErrorLogManager.getSyncErrorMessages({ filters, ...answers }));
+  expect(messages).toEqual([
+    expect.stringMatching(/^Contact\(c\) at .*\d.*\. Error text: Type: Quovane.ServerException/),
+  ]);
+  expect(await ErrorLogManager.hasLogs()).toBe(true);
+});
+
+test("what ended a run has an entry of its own, but a lost connection has none", async () => {
+  for (const exception of [NoInternetConnectionException.create(), ServerException.create({ message: "Full" })]) {
+    await promised<void>((answers) => ErrorLogManager.writeErrorLog({ exception, ...answers }));
+  }
+  const messages = await promised<string[]>((answers) => ErrorLogManager.getSyncErrorMessages(answers));
+  expect(messages).toEqual([expect.stringMatching(/^\(\) at .* Error text: Type: Quovane.ServerException/)]);
+  expect(await conflicts()).toEqual({});
+});
+
+const database = (exceptionSubtype?: string, more = {}) => ({
+  ...{ exceptionType: "Quovane.ODataDbOperationException", exceptionSubtype, ...more },
+});
+const ann = { primaryDisplayValue: "Ann" };
+test.each([
+  [
+    { ...database("ForeignKeyException", { potentialErrorColumns: ["Owner", "Account"] }), ...ann },
+    "Failed to save the 'Ann' record in the 'People' section",
+    "1) Check the 'Owner', 'Account' lookup columns",
+  ],
+  [
+    database("ForeignKeyException"),
+    "Failed to save the record in the 'People' section",
+    "1) Check the  lookup columns",
+  ],
+  [
+    database("UniqueIndexException", ann),
+    "Failed to save the 'Ann' record in the 'People' section. An error occurred on a database level",
+    "Please contact your system administrator.",
+  ],
+  [
+    { exceptionType: "Quovane.ODataSecurityException", ...ann },
+    "You don't have sufficient rights to change the record 'Ann' in the 'People' section",
+    "Please contact your system administrator to get the right",
+  ],
+  [{ exceptionType: "Quovane.ODataSecurityException" }, "People: Bob", "Please contact"],
+  [
+    { exceptionType: "Quovane.ODataItemNotFoundException" },
+    "Record in the 'People' section is not found in Pellium",
+    "Copy the record in the 'People' section,",
+  ],
+  [
+    { exceptionType: "Quovane.ODataItemNotFoundException", ...ann },
+    "The 'Ann' record in the 'People' section is not found in Pellium",
+    "Copy the 'Ann' record in the 'People' section,",
+  ],
+  [null, "People: Bob", "Error: Timeout"],
+])("an entry %j tells the user what happened, and what to do", (additionalData, title, start) => {
+  Contact.Caption = "People";
+  const formatter = SysMobileLogFormatter.create();
+  const entry = { modelName: "Contact", additionalData };
+  expect(formatter.getPrimaryColumnText({ ...entry, primaryDisplayValue: "Bob" })).toBe(title);
+  expect(formatter.getSecondaryColumnText({ ...entry, title: "Timeout" })).toContain(start);
+});

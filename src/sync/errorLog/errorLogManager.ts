@@ -1,0 +1,163 @@
+import { formatByColumnType } from "#core/dates/formats";
+import { checkExceptionConfigProperty } from "#core/failures/configs";
+import type { Exception } from "#core/failures/exception";
+import { exceptionFormatter } from "#core/failures/formatter";
+import { ColumnTypes, Proxies } from "#core/vocabulary/enums";
+import type { Filter } from "#data/filters/filter";
+import { systemModels } from "#data/models/systemModels";
+import type { RecordNamed } from "#data/models/typedRecords";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { BaseStore } from "#data/stores/baseStore";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { type Answers, answer, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import { formatText } from "#toolkit/text/format";
+import type { RefusalData } from "../refusals/judgement";
+
+type ErrorRecord = RecordNamed<"SysMobileSyncErrorLog">;
+
+/** A change that an export didn't deliver, and which stays in the change log. */
+export interface ExportFailure {
+  /** The row of the change log. */
+  logRecordId: string;
+  recordId: string;
+  action: string;
+  exception: Exception;
+  additionalData?: RefusalData | null;
+}
+
+interface LogEntry {
+  exception: Exception;
+  logId?: string | null;
+  additionalData?: string | null;
+}
+
+const { SysMobileSyncErrorLog } = systemModels;
+const modelName = "SysMobileSyncErrorLog";
+/** Of which change an entry tells. */
+const changed = ["SysMobileLog.ModelName", "SysMobileLog.RecordId"] as const;
+
+/** What the user is to know of failed synchronizations: refused changes, and what ended a run. */
+@published("Quovane.Sync.ErrorLogManager")
+export class ErrorLogManager extends Base {
+  /** The records with entries, by model; none while nobody has asked since the last change. */
+  static conflictedRecords: Record<string, string[]> | null = null;
+  private static changes = 0;
+
+  static writeErrorLog({ exception, logId, additionalData, ...answers }: LogEntry & Answers): void {
+    answer(answers, async () => {
+      if (this.shouldLog(exception)) await this.save([this.createLogRecord({ exception, logId, additionalData })]);
+      return [];
+    });
+  }
+
+  static writeExportErrorLogs(config: Answers & { dataExportExceptionConfigs: readonly ExportFailure[] }): void {
+    const { dataExportExceptionConfigs: failures, ...answers } = config;
+    const records = failures
+      .filter(({ exception }) => this.shouldLog(exception))
+      .map(({ exception, logRecordId: logId, additionalData: data }) =>
+        this.createLogRecord({ exception, logId, additionalData: data ? JSON.stringify(data) : null }),
+      );
+    this.saveLogRecords({ records, ...answers });
+  }
+
+  /** Whether the user is to hear of failures of this kind: of a lost connection, for example, the user knows. */
+  static shouldLog(exception: Exception): boolean {
+    return !checkExceptionConfigProperty(exception, "addToSyncErrorLog", false);
+  }
+
+  static createLogRecord({ exception, logId, additionalData }: LogEntry): ErrorRecord {
+    return SysMobileSyncErrorLog.create({
+      SysMobileLog: logId ?? null,
+      Title: exception.getMessage() ?? null,
+      Text: exceptionFormatter.getFormattedException(exception),
+      AdditionalData: additionalData ?? null,
+    }) as ErrorRecord;
+  }
+
+  static saveLogRecords({ records, ...answers }: Answers & { records: ErrorRecord[] }): void {
+    answer(answers, async () => {
+      await this.save(records);
+      return [];
+    });
+  }
+
+  private static async save(records: ErrorRecord[]): Promise<void> {
+    this.clearConflictedRecords();
+    if (records.length === 0) return;
+    const store = BaseStore.create({ model: SysMobileSyncErrorLog, proxy: Proxies.SQLite });
+    const queryConfig = QueryConfig.create({
+      modelName,
+      isLogged: false,
+      columns: SysMobileSyncErrorLog.getColumnNames(),
+    });
+    store.add(...records);
+    try {
+      await promised<void>((answers) => store.save({ queryConfig, isCancelable: false, ...answers }));
+    } finally {
+      store.destroy();
+    }
+  }
+
+  static erase(answers: Answers = {}): void {
+    this.clearConflictedRecords();
+    answer(answers, async () => {
+      const queryConfig = this.getQueryConfig();
+      await promised((erased) => SysMobileSyncErrorLog.erase({ queryConfig, isCancelable: false, ...erased }));
+      return [];
+    });
+  }
+
+  static getQueryConfig(): QueryConfig {
+    const columns = [...SysMobileSyncErrorLog.getColumnNames(), ...changed];
+    return QueryConfig.create({ modelName, isLogged: false, columns });
+  }
+
+  /** The entries as a report has them. */
+  static getSyncErrorMessages({ filters, ...answers }: Answers<[string[]]> & { filters?: Filter | null }): void {
+    answer(answers, async () => {
+      const records = await this.load(this.getQueryConfig().columns, filters);
+      const write = (record: ErrorRecord) => {
+        const [name, id] = changed.map((path) => record.get(path));
+        const moment = formatByColumnType(record.get("ModifiedOn"), ColumnTypes.datetime);
+        return formatText("{0}({1}) at {2}. Error text: {3}", name, id, moment, record.get("Text"));
+      };
+      return [records.map(write)];
+    });
+  }
+
+  static loadConflictedRecords(answers: Answers<[Record<string, string[]>]>): void {
+    answer(answers, async () => {
+      if (this.conflictedRecords) return [this.conflictedRecords];
+      const { changes } = this;
+      const found: Record<string, string[]> = {};
+      for (const record of await this.load(changed)) {
+        const [name, id] = changed.map((path) => record.get(path)) as string[];
+        if (!id || !name) continue;
+        found[name] ??= [];
+        found[name].push(id);
+      }
+      if (changes === this.changes) this.conflictedRecords = found;
+      return [found];
+    });
+  }
+
+  static async hasLogs(): Promise<boolean> {
+    try {
+      return (await this.load(["Id"], null, 1)).length > 0;
+    } catch {
+      return false;
+    }
+  }
+
+  static clearConflictedRecords(): void {
+    this.conflictedRecords = null;
+    this.changes++;
+  }
+
+  private static load(columns: readonly string[], filters?: Filter | null, pageSize?: number): Promise<ErrorRecord[]> {
+    const proxy = Proxies.SQLite;
+    return dataUtils.load({ modelName, columns, filters, pageSize, proxy, isCancelable: false, autoDestroy: true });
+  }
+}

@@ -1,0 +1,210 @@
+import { ServerNotReachableException } from "#core/failures/exceptions";
+import { Filter, type FilterConfig } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { BaseStore } from "#data/stores/baseStore";
+import { AllRecords } from "#data/stores/paging";
+import type { ImportItem } from "#structure/manifest";
+import { type Answers, answer, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { abstractCall } from "#toolkit/classes/define";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
+
+export interface FiltersConfig extends Answers<[filters: Filter]> {
+  /** How the model is imported. */
+  dataImportConfig?: ImportItem | null;
+  additionalFilters?: readonly Filter[] | null;
+  /** Leaves out the filter that the model's configuration has. */
+  ignoreModelFilters?: boolean | undefined;
+}
+
+export interface CountsConfig extends Answers<[counts: Record<string, number>]> {
+  modelNames: readonly string[];
+  /** By model name. */
+  syncItems: Readonly<Record<string, { readonly filters?: Filter | null }>>;
+  isCancelable?: boolean;
+}
+
+interface Load {
+  records: BaseModel[];
+  isLast: boolean;
+}
+
+type FilterFunction = (config: Answers<[filters: Filter]> & { currentFilter: Filter }) => void;
+
+/**
+ * Reads the server's rows of one model in loads of several pages. While the caller works on a load, the next one is on its way
+ * already; more than these two are never held.
+ */
+@published("Quovane.core.sync.BaseModelDataLoader")
+export class BaseModelDataLoader extends options(Base, {
+  modelName: "",
+  pageSize: AllRecords as number,
+  pagesPerLoad: 1,
+  filters: null as Filter | null,
+  /** The column paths to read. */
+  syncColumns: null as string[] | null,
+  /** No more rows than these are read. */
+  modelDataImportLimit: null as number | null,
+  /** Whether each page begins behind the last identifier of the one before, so that no row is missed between two pages. */
+  useSkipToken: false,
+}) {
+  /** Counts several models in one request, where the server's interface can do that. */
+  static calculateTotalForMultipleModels?(config: CountsConfig): void;
+  /** Where a configured filter function arrives when its text has run. */
+  static filterFunction: FilterFunction | null = null;
+
+  static canCalculateTotalForMultipleModels(): boolean {
+    return typeof this.calculateTotalForMultipleModels === "function";
+  }
+
+  loadedPages = 0;
+  /** The identifier of the last row read. */
+  skipToken: string | null = null;
+  /** Unknown until the rows are counted. */
+  totalCount: number | null = null;
+  totalPages: number | null = null;
+  private isLimited = false;
+  private loadedRows = 0;
+  private nextLoad: Promise<Load> | null = null;
+
+  /** The kind of proxy through which the rows are read. */
+  getProxy(): string {
+    return abstractCall(this, "getProxy") ?? "";
+  }
+
+  createFilters({ dataImportConfig, additionalFilters, ignoreModelFilters, ...answers }: FiltersConfig): void {
+    answer(answers, async () => {
+      const filters = Filter.group(additionalFilters ?? []);
+      const own = ignoreModelFilters ? null : dataImportConfig?.SyncFilter;
+      if (Array.isArray(own)) return [await this.runFilterFunction(own.join("\n"), filters)];
+      if (own) filters.addFilter(own as FilterConfig);
+      return [filters];
+    });
+  }
+
+  /** The function belongs to the server's configuration, and runs where all of it does. */
+  private runFilterFunction(text: string, currentFilter: Filter): Promise<Filter> {
+    BaseModelDataLoader.filterFunction = null;
+    const thrown = environment.runScript(`Quovane.core.sync.BaseModelDataLoader.filterFunction = ${text}`);
+    if (thrown) throw thrown.error;
+    const run = BaseModelDataLoader.filterFunction as unknown as FilterFunction;
+    return promised<Filter>((answers) => run({ currentFilter, ...answers, scope: this }));
+  }
+
+  calculateTotal(config: Answers<[total: number | null]>): void {
+    answer(config, async () => {
+      this.setTotalCount(await this.count());
+      return [this.getTotalCount()];
+    });
+  }
+
+  getTotalCount(): number | null {
+    return this.totalCount;
+  }
+
+  /** A model with more rows than the limit is read as one page of so many. */
+  setTotalCount(count: number): void {
+    const { modelDataImportLimit: limit } = this;
+    this.isLimited = Boolean(limit) && count > Number(limit);
+    if (this.isLimited) this.pageSize = Number(limit);
+    this.totalCount = this.isLimited ? Number(limit) : count;
+    this.totalPages = this.pageSize === AllRecords ? 1 : Math.ceil(this.totalCount / this.pageSize);
+  }
+
+  /** Answers the rows of the next pages, and whether they were the last. */
+  load(config: Answers<[records: BaseModel[], noMoreRecords: boolean]>): void {
+    answer(config, async () => {
+      const { records, isLast } = await (this.nextLoad ?? this.loadPages());
+      this.nextLoad = isLast ? null : this.loadPages();
+      // Whoever asks for that load hears of its failure.
+      this.nextLoad?.catch(() => {});
+      return [records, isLast];
+    });
+  }
+
+  private async loadPages(): Promise<Load> {
+    const pages: BaseModel[][] = [];
+    const readPage = async (_: unknown, place: number) => {
+      pages.push(await this.readPage(this.loadedPages + 1 + place));
+    };
+    const count = this.countPages();
+    await Promise.all(Array.from({ length: count }, readPage));
+    this.loadedPages += count;
+    const records = pages.flat();
+    this.loadedRows += records.length;
+    return { records, isLast: await this.isLast(records) };
+  }
+
+  /** Only pages whose places are known can be asked for side by side. */
+  private countPages(): number {
+    if (this.useSkipToken || this.totalPages === null) return 1;
+    return Math.min(this.totalPages - this.loadedPages, this.pagesPerLoad);
+  }
+
+  private readPage(page: number): Promise<BaseModel[]> {
+    const { modelName, pageSize, filters, skipToken } = this;
+    const settings = { autoSetProxy: false, useRecordDeactivationFilter: false };
+    const store = BaseStore.create({ model: modelName, proxy: this.getProxy(), pageSize, filters, ...settings });
+    // Pages that follow one another anyway needn't go by places, which move when others change rows.
+    const isByIdentifier = this.useSkipToken || this.totalPages === null;
+    return promised<BaseModel[]>(({ success, failure, cancelled }) =>
+      store.loadPage(page, {
+        ...{ queryConfig: this.queryConfig, isCancelable: false, autoDestroy: true, cancelled },
+        ...(isByIdentifier && { skipToken }),
+        callback: (records, operation, isLoaded) =>
+          isLoaded ? success(records as BaseModel[]) : failure(operation.getError()),
+      }),
+    );
+  }
+
+  private get queryConfig(): QueryConfig {
+    const { modelName, syncColumns } = this;
+    const columns = syncColumns && [...syncColumns];
+    return QueryConfig.create({ modelName, columns, expandLookupColumns: false, autoSetProxy: false });
+  }
+
+  private async isLast(records: readonly BaseModel[]): Promise<boolean> {
+    const { pageSize, totalPages, loadedPages } = this;
+    const isShort = pageSize === AllRecords || records.length < pageSize;
+    this.skipToken = (records.at(-1)?.getPrimaryColumnValue() as string | undefined) ?? this.skipToken;
+    if (this.useSkipToken && records.length === 0) return true;
+    if (totalPages === null) return isShort && !this.useSkipToken;
+    if (loadedPages < totalPages) return false;
+    // Rows that came since the count push others behind the last page.
+    if (this.useSkipToken) return isShort || this.isLimited;
+    if (this.isLimited || (isShort && totalPages <= 1) || !(await this.haveRowsMoved())) return true;
+    this.readAgainByIdentifier();
+    return false;
+  }
+
+  /** Where rows came or went between two pages, others were missed. */
+  private async haveRowsMoved(): Promise<boolean> {
+    return this.loadedRows !== this.totalCount || (await this.count()) !== this.totalCount;
+  }
+
+  private readAgainByIdentifier(): void {
+    this.useSkipToken = true;
+    this.skipToken = null;
+    this.loadedPages = 0;
+  }
+
+  private async count(): Promise<number> {
+    const { modelName, filters, queryConfig } = this;
+    const settings = { autoSetProxy: false, useRecordDeactivationFilter: false };
+    const store = BaseStore.create({ model: modelName, proxy: this.getProxy(), filters, ...settings });
+    const total = await promised<number>((answers) =>
+      store.getActualTotalCount({ queryConfig, isCancelable: false, setProxyByOnlineMode: false, ...answers }),
+    );
+    store.destroy();
+    return readCount(total);
+  }
+}
+
+/** A count that can't be read is none: taken for 0 it would end the import of a model as complete. */
+export function readCount(value: unknown): number {
+  if (!/^\d+$/.test(String(value))) throw ServerNotReachableException.create();
+  return Number(value);
+}

@@ -34,6 +34,8 @@ export interface AddFileConfig extends FileOwner, Answers<[path: string | null |
   url?: string | null;
   fileColumnName?: string;
   fileName: string;
+  /** The record's latest change before the file was asked for, by the server's clock; else the device's counts. */
+  modifiedOn?: Date | null;
   /** Hears how many percent have come. */
   progress?: ((percent: number) => void) | null;
 }
@@ -117,7 +119,7 @@ export const fileCache = {
 
   /** Fetches a file and answers its path; an empty one isn't kept, and has none. */
   add(config: AddFileConfig): void {
-    const { fileRecord, url, fileColumnName, fileName, cancellationId, progress, scope } = config;
+    const { fileRecord, url, fileColumnName, fileName, modifiedOn, cancellationId, progress, scope } = config;
     const id = idOf(config);
     answer(config, async () => {
       const folder = getDownloadPath(String(id));
@@ -132,7 +134,7 @@ export const fileCache = {
         }),
       );
       if (path) {
-        await promised<void>((answers) => fileCache.save({ id, path, cancellationId, ...answers }));
+        await promised<void>((answers) => fileCache.save({ id, path, modifiedOn, cancellationId, ...answers }));
         paths.set(id, path);
       } else {
         // What was there before went with it.
@@ -145,11 +147,13 @@ export const fileCache = {
     });
   },
 
-  save(config: Answers & { id: unknown; path: string; cancellationId?: string | null | undefined }): void {
-    const { id, path, cancellationId } = config;
+  save(config: Answers & Pick<AddFileConfig, "modifiedOn" | "cancellationId"> & { id: unknown; path: string }): void {
+    const { id, path, modifiedOn, cancellationId } = config;
     answer(config, async () => {
-      const row = SysMobileFileCache.create({ Id: id, Path: path }) as BaseModel;
-      await promised((answers) => row.save({ queryConfig: queryFor(), cancellationId, ...answers }));
+      const row = SysMobileFileCache.create({ Id: id, Path: path, ModifiedOn: modifiedOn }) as BaseModel;
+      const queryConfig = queryFor();
+      queryConfig.updateSysColumns = !modifiedOn;
+      await promised((answers) => row.save({ queryConfig, cancellationId, ...answers }));
       return [];
     });
   },

@@ -11,6 +11,7 @@ import { abstractCall } from "#toolkit/classes/define";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
+import { readRecords } from "./readRecords";
 
 export interface FiltersConfig extends Answers<[filters: Filter]> {
   /** How the model is imported. */
@@ -145,19 +146,12 @@ export class BaseModelDataLoader extends options(Base, {
   }
 
   private readPage(page: number): Promise<BaseModel[]> {
-    const { modelName, pageSize, filters, skipToken } = this;
-    const settings = { autoSetProxy: false, useRecordDeactivationFilter: false };
-    const store = BaseStore.create({ model: modelName, proxy: this.getProxy(), pageSize, filters, ...settings });
+    const { queryConfig, pageSize, filters, skipToken } = this;
     // Pages that follow one another anyway needn't go by places, which move when others change rows.
     const isByIdentifier = this.useSkipToken || this.totalPages === null;
-    return promised<BaseModel[]>(({ success, failure, cancelled }) =>
-      store.loadPage(page, {
-        ...{ queryConfig: this.queryConfig, isCancelable: false, autoDestroy: true, cancelled },
-        ...(isByIdentifier && { skipToken }),
-        callback: (records, operation, isLoaded) =>
-          isLoaded ? success(records as BaseModel[]) : failure(operation.getError()),
-      }),
-    );
+    const proxy = this.getProxy();
+    const request = { queryConfig, proxy, pageSize, page, filters, isCancelable: false };
+    return readRecords({ ...request, ...(isByIdentifier && { skipToken }) });
   }
 
   private get queryConfig(): QueryConfig {

@@ -1,6 +1,6 @@
 import { ServerNotReachableException } from "#core/failures/exceptions";
 import { genGuid } from "#core/values/guid";
-import { HttpRequest, type HttpResponse } from "#remote/requests/httpRequest";
+import { HttpRequest, type HttpResponse, unanswered } from "#remote/requests/httpRequest";
 import { promised } from "#toolkit/answer";
 import { jsonType, readBatch, readData, writeBatch } from "./multipart";
 import { type BatchBody, type EntityRequest, methods } from "./requests";
@@ -23,9 +23,9 @@ export class Sending {
     const type = isBatch ? `multipart/mixed; boundary=${boundary}` : jsonType;
     const data = isBatch ? writeBatch(content as BatchBody, boundary) : hasBody ? JSON.stringify(content) : null;
     const response = await promised<HttpResponse>((answers) => {
+      if (this.isAborted) return answers.failure(unanswered("aborted"));
       const given = { ...(hasBody && { "Content-Type": type }), ...headers } as Record<string, string>;
       this.request = HttpRequest.send({ ...answers, url, method, headers: given, data, timeout });
-      if (this.isAborted) this.request.abort();
     });
     return read(response, method, isBatch);
   }

@@ -134,3 +134,16 @@ test("a save that was given up and arrives late doesn't stand in the way of the 
   controls.release({ name: "second" });
   expect([await second, await atServer(id(500))]).toEqual(["saved", ["Dora"]]);
 });
+
+test("of two saves at once the second brings what changed since the first", async () => {
+  const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;
+  detailsOf(record).add({ Title: "Call" });
+  const first = save(record);
+  record.set("Name", "Dora");
+  detailsOf(record).add({ Title: "Mail", Contact: id(500) });
+  expect([await save(record), await first, await atServer(id(500))]).toEqual([
+    ...["saved", "saved"],
+    ["Dora", "Call", "Mail"],
+  ]);
+  expect(record.isDirtyWithAssociations()).toBe(false);
+});

@@ -15,6 +15,7 @@ import { type Changes, RecordChanges } from "./recordChanges";
 import { requestBuilder } from "./requestBuilder";
 import { associationsOf, type Change, type EntityRequest } from "./requests";
 import { type EntityAnswer, responseParser } from "./responseParser";
+import { inTurn } from "./turns";
 
 type Callback = OperationCallback | null | undefined;
 /** Sends the request that an operation has made, and takes its answer over. */
@@ -146,18 +147,22 @@ export class ODataProxy extends BaseOnlineProxy {
     const { records, queryConfig } = this;
     const action = this.served.action as Change;
     const changes = new RecordChanges(records, queryConfig, (...request) => this.sendRequest(...request));
+    // Rows that only filters select have no record.
+    const turn = records[0] ?? {};
     if (action === "destroy") {
       const list = changes.list(action);
-      return () => this.make(changes, list);
+      return () => inTurn(turn, () => this.make(changes, list));
     }
     const files = this.getBinaryDataConfigFromOperation();
     const isAboutFiles = files && action === "update" && !changes.isSet && !changes.hasChangedValues;
     const list = isAboutFiles ? null : changes.list(action);
     this.noteWrites();
-    return async () => {
-      if (list) await this.make(changes, list);
-      await this.sendFiles(files ?? []);
-    };
+    return () =>
+      inTurn(turn, async (isLater) => {
+        if (isLater && list) await this.makeNow(changes);
+        else if (list) await this.make(changes, list);
+        await this.sendFiles(files ?? []);
+      });
   }
 
   /** What changes from now on isn't part of this write. */
@@ -200,9 +205,19 @@ export class ODataProxy extends BaseOnlineProxy {
     this.forgetRecords();
     earlier.commitRecords();
     for (const record of this.records) record.commit();
-    const list = changes.list("update").filter(({ data }) => !data || Object.keys(data).length > 0);
+    await this.makeNow(changes);
+  }
+
+  /** Writes the records as they are by now. */
+  private async makeNow(changes: RecordChanges): Promise<void> {
+    this.forgetRecords();
+    const [record] = this.records as [BaseModel];
+    if (record.isWritten()) record.commitWithAssociations();
+    const list = changes
+      .list(record.phantom ? "create" : "update")
+      .filter(({ data }) => !data || Object.keys(data).length > 0);
     this.noteWrites();
-    if (list.length > 0) await this.make(changes, list);
+    if (list.length > 0 || unanswered.has(record)) await this.make(changes, list);
   }
 
   /** When a file can't be sent, only the file still waits. */

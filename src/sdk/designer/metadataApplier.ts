@@ -303,8 +303,8 @@ export class MetadataApplier extends Base {
     }
     const siblings = parent[propertyName];
     const index = Array.isArray(siblings) ? siblings.indexOf(item) : 0;
-    if (!Array.isArray(siblings)) delete parent[propertyName];
-    else if (index >= 0) siblings.splice(index, 1);
+    if (siblings === item) delete parent[propertyName];
+    else if (Array.isArray(siblings) && index >= 0) siblings.splice(index, 1);
     this.known.delete(item.name);
     metadataUtils.iterateItems(item, ({ item: below }) => void this.known.delete(String((below as Item | null)?.name)));
     return { ...place, index };

@@ -45,14 +45,15 @@ export class FiltrationRuleExecutor extends RuleExecutorBase {
   override execute(record: BaseModel, rule: FiltrationRule, _column: unknown, _data: object, answers: RuleAnswers) {
     answer(answers, () => {
       const { filters } = rule;
+      if (!(filters instanceof Filter)) return [];
       const value = plainValue(record.get(rule.getSourceColumn()));
       if (!rule.isDependent()) {
-        if (filters instanceof Filter) changeField(record, rule.getFilteredColumn(), { addFilter: filters });
+        changeField(record, rule.getFilteredColumn(), { addFilter: filters });
       } else if (isEmpty(value)) {
         changeField(record, rule.getFilteredColumn(), { removeFilter: nameOf(rule) });
       } else {
         // The fields of other records keep the filter that they got.
-        const addFilter = (filters as Filter).clone().setConfig({ value, name: nameOf(rule) });
+        const addFilter = filters.clone().setConfig({ value, name: nameOf(rule) });
         changeField(record, rule.getFilteredColumn(), { addFilter });
       }
       return [];

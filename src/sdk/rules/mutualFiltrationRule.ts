@@ -112,11 +112,14 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
     });
   }
 
-  private filterChildren(parent: string): void {
+  /** Two lookups may be each other's parents, such as an account and its main contact: the way down ends there. */
+  private filterChildren(parent: string, above: readonly string[] = []): void {
+    const way = [...above, parent];
     for (const { column, connectedBy } of this.rule.getNeighbours(parent).children) {
+      if (way.includes(column)) continue;
       this.filter(parent, column, connectedBy, this.record.get(parent));
       this.setValue(column, null);
-      this.filterChildren(column);
+      this.filterChildren(column, way);
     }
   }
 

@@ -13,6 +13,8 @@ export interface FieldChange {
   /** The name of a filter that a lookup shall have no longer. */
   removeFilter?: string;
   isValid?: { value: boolean; message?: string };
+  label?: string;
+  required?: boolean;
 }
 
 /** What a page does for the rules of the records that it shows. It listens to the records and to the rules' manager. */

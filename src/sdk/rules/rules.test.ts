@@ -33,7 +33,7 @@ const model = (name: string, columns: Record<string, ColumnType | string>) =>
     })),
   });
 const Country = model("Country", {});
-const Region = model("Region", { Country: "Country" });
+const Region = model("Region", { Country: "Country", Main: "City" });
 const City = model("City", { Region: "Region", Big: bool });
 const Person = model("Person", {
   ...{ Country: "Country", Region: "Region", City: "City", Phone: string, Rank: number, Limit: number, Done: bool },
@@ -206,7 +206,8 @@ test("each record has its own filter by the value of another column, until that 
     triggeredByColumns: ["Country"],
     filters: Filter.create({ name: "Old", property: "Old" }),
   };
-  const first = start(person({ Region: named(Region, "Ruhr") }), rule, fixed);
+  const open = { ...rule, filters: undefined };
+  const first = start(person({ Region: named(Region, "Ruhr") }), open, rule, fixed);
   const record = person({ Region: "hesse" });
   const second = start(record, rule);
   await Promise.all([first.run(Load), second.run(Load)]);
@@ -313,6 +314,18 @@ test.each<[string, BusinessRuleEvent, string | null, Values, unknown[], unknown[
   expect(page.filtered).toEqual(filtered);
   manager.stopExecutingRules({});
   expect(page.filtered).toEqual([]);
+});
+
+test("two lookups may be each other's parents", async () => {
+  const connections = [
+    { parent: "Region", child: "City" },
+    { parent: "City", child: "Region", connectedBy: "Main" },
+  ];
+  serve(named(Region, "Ruhr", { Main: essen }));
+  const record = person({ Region: ruhr, City: "ulm" });
+  const { run } = start(record, { ruleType: MutualFiltration, triggeredByColumns: ["Region", "City"], connections });
+  expect(await run(ValueChanged, "Region")).toBe(true);
+  expect(placesOf(record)).toEqual([undefined, "ruhr", "essen"]);
 });
 
 test.each<[string, (call: (typeof calls)[number]) => void]>([

@@ -177,7 +177,7 @@ test("a stop waits for the rule that runs, undoes what rules did and drops all r
   ask("first", [order("a")]);
   ask("second", [order("b")]);
   manager.stopExecutingRules({ callback: () => heard.push("stopped") });
-  expect(take()).toEqual([]);
+  expect([take(), manager.stopExecuting, manager.rulesToExecute]).toEqual([[], true, 1]);
   report();
   report();
   expect(take()).toEqual(["stopped", ["first", "dropped"], ["second", "dropped"]]);

@@ -73,6 +73,21 @@ export class BusinessRulesManager extends Evented {
   currentRule: BaseRule | null = null;
   queue: RulesRequest[] = [];
 
+  /** How many rules the current record needs, as far as is known. */
+  get rulesToExecute(): number {
+    return this.applicableRules.length;
+  }
+
+  /** Whether a stop waits for the rule that runs. */
+  get stopExecuting(): boolean {
+    return this.stops.length > 0;
+  }
+
+  /** Who waits for that. */
+  get destroyCallbackConfig(): StopRequest | null {
+    return this.stops[0] ?? null;
+  }
+
   private state: State = "idle";
   private isProceeding = false;
   /** What the report of the rule that ran leads to. */

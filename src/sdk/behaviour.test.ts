@@ -29,7 +29,7 @@ const columns = () => {
 test("rules run in order, and records are read with the columns that they need", () => {
   behaviour.addBusinessRule("Contact", rule("Reachable", ["Phone", "Email"], "Quovane.RequirementRule", 2));
   behaviour.addBusinessRule("Contact", rule("", ["Email", "City"]));
-  behaviour.addBusinessRule("Contact", rule("", ["Country"], undefined, 1));
+  behaviour.addBusinessRule("Contact", rule("", ["Country", ""], undefined, 1));
   expect(() => behaviour.addBusinessRule("Contact", rule("Odd", ["Owner"], "Quovane.test.Missing"))).toThrow("Missing");
   expect(behaviour.getBusinessRules("Contact").map((each) => each.getTriggeredByColumns()[0])).toEqual([
     "Email",

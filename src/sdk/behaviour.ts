@@ -43,7 +43,8 @@ class Behaviour extends Base {
     const rule = createByName<BusinessRule>(businessRuleConfig.ruleType, businessRuleConfig);
     if (businessRuleConfig.name) config.businessRules.add(businessRuleConfig.name, rule);
     else config.businessRules.add(rule);
-    const columns = rule.getRequiredColumns();
+    // A rule that leaves a column open must not keep all records from being read.
+    const columns = rule.getRequiredColumns().filter(Boolean);
     config.businessRulesModelColumns = [...new Set([...config.businessRulesModelColumns, ...columns])];
     if (isRequirement(rule)) config.requiredModelColumns = [...new Set([...config.requiredModelColumns, ...columns])];
   }

@@ -51,6 +51,9 @@ test("conditions of a section or a detail add up, and are taken out by name", ()
   expect(names()).toEqual(["Open", "Group"]);
   section.removeFilter("Contact");
   expect(section.getConfig("Contact").filter).toBeUndefined();
+  section.addFilter("Contact", Filter.create({ name: "Group", type: 1 }));
+  section.addFilter("Contact", filter("Late"), "Group");
+  expect(names()).toEqual(["Late"]);
 
   details.add("Contact", { name: "Tasks" });
   for (const name of ["Tasks", "Gone"]) details.addFilter("Contact", name, filter("Open"));

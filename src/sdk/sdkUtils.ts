@@ -8,7 +8,7 @@ type Holder<Name extends string> = { [K in Name]?: Filter };
 
 /** Adds conditions to those that settings have already, and takes them out again. */
 class SdkUtils extends Base {
-  /** With the name of a group, the condition joins that one. */
+  /** With the name of a group, the condition joins that one, which may be the whole. */
   addFilter<Name extends string>(
     filter: Filter,
     parentFilterName: string | null | undefined,
@@ -17,13 +17,13 @@ class SdkUtils extends Base {
   ): void {
     const present = holder[fieldName];
     if (!present) {
-      holder[fieldName] = filter;
+      holder[fieldName] = Filter.from(filter);
       return;
     }
+    const groupName = parentFilterName === present.name ? null : parentFilterName;
     // A single condition has no room for a second one.
-    const isGroup = present.type === FilterTypes.Group || Boolean(parentFilterName);
-    const group = isGroup ? present : Filter.group([present]);
-    group.addFilter(filter, parentFilterName);
+    const group = present.type === FilterTypes.Group ? present : Filter.group([present]);
+    group.addFilter(filter, groupName);
     holder[fieldName] = group;
   }
 

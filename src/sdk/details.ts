@@ -25,7 +25,8 @@ function prepare<T extends Partial<StandardDetailSettings>>(given: T): T {
  */
 class Details extends Base {
   add(model: NamedModel, detailConfig: StandardDetailSettings): void {
-    const detail = { ...prepare(detailConfig), isStandardDetail: true };
+    // A detail of another model, given again, brings no columns along.
+    const detail = { ...prepare(detailConfig), isStandardDetail: true, columns: undefined };
     applicationConfig.getModelConfig(model).details.add(detail);
     recordPage.addColumnSet(model, detail);
   }

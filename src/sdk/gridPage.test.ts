@@ -34,6 +34,8 @@ test("columns of which a function makes a text are read from then on", () => {
   gridPage.setPrimaryColumn("Contact", "Name");
   gridPage.setSecondaryColumn("Contact", () => "text");
   expect(read()).toEqual(["First", "Last", "Name"]);
+  gridPage.updateQueryConfigColumns("Name", ["Title", { name: "Phone" }], gridPage.getQueryConfig("Contact"));
+  expect(read()).toEqual(["First", "Last", "Name", "Title", "Phone"]);
 });
 
 test("single columns of a row can be configured, and texts are found by their keys", () => {

@@ -77,7 +77,7 @@ export class BaseGrid extends Base {
 
   setSearchColumns(model: NamedModel, columns: string[]): void {
     const config = this.getConfig(model);
-    this.updateQueryConfigColumns(config.searchColumns ?? [], columns, this.getQueryConfig(model), "searchColumns");
+    this.updateQueryConfigColumns(config.searchColumns, columns, this.getQueryConfig(model), "searchColumns");
     config.searchColumns = columns;
   }
 
@@ -87,8 +87,7 @@ export class BaseGrid extends Base {
 
   /** Has the new columns read in place of the present ones, and answers what is kept of the setting. */
   resolveColumnValue(model: NamedModel, columnConfig: Shown, gridConfigColumn: Kept, setting = ""): Kept {
-    const [present, given] = [gridConfigColumn, columnConfig].map((value) => this.getColumnsByConfig(value));
-    this.updateQueryConfigColumns(present ?? [], given ?? [], this.getQueryConfig(model), setting);
+    this.updateQueryConfigColumns(gridConfigColumn, columnConfig, this.getQueryConfig(model), setting);
     if (!isPlainObject(columnConfig)) return columnConfig as Kept;
     return (columnConfig.convertFunction || columnConfig.columns) as Kept;
   }
@@ -99,14 +98,10 @@ export class BaseGrid extends Base {
     return names.filter((name) => typeof name === "string");
   }
 
-  updateQueryConfigColumns(
-    oldColumns: readonly string[],
-    newColumns: readonly string[],
-    queryConfig: QueryConfig,
-    setting = "",
-  ): void {
-    releaseColumns(queryConfig, oldColumns, setting);
-    needColumns(queryConfig, newColumns, setting);
+  /** Takes columns in any form that settings have. */
+  updateQueryConfigColumns(oldColumns: unknown, newColumns: unknown, queryConfig: QueryConfig, setting = ""): void {
+    releaseColumns(queryConfig, this.getColumnsByConfig(oldColumns), setting);
+    needColumns(queryConfig, this.getColumnsByConfig(newColumns), setting);
   }
 
   updateColumnConfigByName(columns: unknown, columnName: string, newColumnConfig: Partial<RowColumn & object>): void {

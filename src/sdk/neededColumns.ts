@@ -24,6 +24,11 @@ export function releaseColumns(query: QueryConfig, columns: readonly string[], s
   query.removeColumns(columns.filter((column) => !others.some((known) => known.has(column))));
 }
 
+/** A setting is gone: what it had read is read on, until whatever else needs that releases it. */
+export function forgetSetting(query: QueryConfig, setting: string): void {
+  settingsOf(query).delete(setting);
+}
+
 /** Takes columns out of a query, whatever needs them. */
 export function dropColumns(query: QueryConfig, columns: readonly string[]): void {
   for (const known of settingsOf(query).values()) for (const column of columns) known.delete(column);

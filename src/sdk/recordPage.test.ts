@@ -65,6 +65,22 @@ test("what a record page shows is read with the record, as long as anything need
   expect(read().columns).toEqual(["File", "FileName", "Owner", "Photo.Data"]);
 });
 
+test("a column set that is gone needs its columns no longer, and one given for two models is one for each", () => {
+  const set = { name: "main", isPrimary: true };
+  for (const model of ["Account", "Contact"]) recordPage.addColumnSet(model, set, [{ name: "Name" }, { name: "City" }]);
+  expect(recordPage.getAllColumnConfigs("Account").map(({ model }) => model)).toEqual(["Account", "Account"]);
+
+  recordPage.addColumnSet("Contact", { name: "more" }, [{ name: "City" }]);
+  recordPage.removeColumnSet("Contact", "more");
+  recordPage.configureColumnSet("Contact", "main", { title: "Main", columns: [{ name: "Phone" }] } as object);
+  expect([shown("main"), read().columns]).toEqual([
+    ["Name", "City"],
+    ["Name", "City"],
+  ]);
+  recordPage.removeColumn("Contact", "City");
+  expect(read().columns).toEqual(["Name"]);
+});
+
 test("the rows of a detail are read by a query of their own", () => {
   const isEnabled = vi.spyOn(features(), "getIsEnabled").mockReturnValue(false);
   const order = ["Number"];
@@ -79,8 +95,8 @@ test("the rows of a detail are read by a query of their own", () => {
   isEnabled.mockReturnValue(true);
   recordPage.configureEmbeddedDetail("Contact", "phones", { orderByColumns: ["Kind"], pagingConfig: { top: 5 } });
   expect(recordPage.getColumnSetConfig("Contact", "phones").pagingConfig).toEqual({ top: 5 });
-  expect(rowsRead("phones")).toBe(query);
-  expect(query?.columns).toEqual(["Contact", "Number", "Owner"]);
+  recordPage.configureEmbeddedDetailInQueryConfig("Contact", "phones", { name: "phones", foreignKey: "Main" });
+  expect([rowsRead("phones"), query?.columns]).toEqual([query, ["Contact", "Number", "Owner", "Main"]]);
   expect(query?.orderByColumns).toEqual([{ column: "Kind", orderType: OrderTypes.ASC }]);
   applyTexts({ "Sys.Exception.ChangeOfEmbeddedModelIsNotAllowed": "{0} for {1}" });
   const changeModel = (name: string) => () => recordPage.configureEmbeddedDetail("Contact", name, { modelName: "Fax" });

@@ -19,7 +19,7 @@ import type {
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
-import { dropColumns, needColumns, releaseColumns } from "./neededColumns";
+import { dropColumns, forgetSetting, needColumns, releaseColumns } from "./neededColumns";
 
 type Positions = Readonly<Record<string, number>>;
 
@@ -28,12 +28,14 @@ type Positions = Readonly<Record<string, number>>;
  * read with the record. A set that isn't there is passed over.
  */
 class RecordPage extends Base {
-  /** The given record itself is kept. */
+  /** The given record itself is kept, unless it is a set already: then it may be that of another model. */
   addColumnSet(model: NamedModel, columnSetConfig: ColumnSetSettings, columns?: readonly ColumnSettings[]): void {
     const config = applicationConfig.getModelConfig(model);
-    const set: ColumnSet = Object.assign(columnSetConfig, {
+    const isTaken = (columnSetConfig as Partial<ColumnSet>).columns instanceof OrderedCollection;
+    const set: ColumnSet = Object.assign(isTaken ? { ...columnSetConfig } : columnSetConfig, {
       columns: OrderedCollection.create() as OrderedCollection<ColumnItem>,
     });
+    this.forgetColumns(model, set.name);
     if (set.isPrimary) config.primaryColumnSetName = set.name;
     config.columnSets.add(set);
     for (const column of columns ?? []) this.addColumn(model, column, set.name);
@@ -45,11 +47,20 @@ class RecordPage extends Base {
 
   /** Its columns are still read. */
   removeColumnSet(model: NamedModel, columnSetName: string): void {
+    this.forgetColumns(model, columnSetName);
     applicationConfig.getModelConfig(model).columnSets.remove(columnSetName);
   }
 
+  private forgetColumns(model: NamedModel, columnSetName: string): void {
+    const set = this.findColumnSet(model, columnSetName);
+    const query = set && this.queryOf(model, set);
+    if (query) forgetSetting(query, columnSetName);
+  }
+
+  /** Its columns have operations of their own. */
   configureColumnSet(model: NamedModel, columnSetName: string, newColumnSetConfig: Partial<ColumnSet>): void {
-    applicationConfig.getModelConfig(model).columnSets.configure(columnSetName, newColumnSetConfig);
+    const { columns: _, ...settings } = newColumnSetConfig;
+    applicationConfig.getModelConfig(model).columnSets.configure(columnSetName, settings);
   }
 
   setColumnSetsOrder(model: NamedModel, orderConfig: Positions): void {
@@ -229,10 +240,11 @@ class RecordPage extends Base {
   }
 
   addEmbeddedDetailToQueryConfig(model: NamedModel, columnSetConfig: EmbeddedDetailSettings): void {
-    const { name, modelName = null, primaryKey, foreignKey, orderByColumns } = columnSetConfig;
+    const { name, primaryKey, foreignKey, orderByColumns } = columnSetConfig;
     const { recordQueryConfig } = applicationConfig.getModelConfig(model);
     const { associationsConfig } = recordQueryConfig;
     const known = associationsConfig.get(name);
+    const modelName = columnSetConfig.modelName ?? known?.modelName ?? null;
     const query =
       known?.modelName === modelName ? known : associationsConfig.add(name, QueryConfig.create({ modelName }));
     if (primaryKey) needColumns(recordQueryConfig, [primaryKey]);
@@ -244,7 +256,7 @@ class RecordPage extends Base {
     applicationConfig.getModelConfig(model).recordQueryConfig.associationsConfig.removeAtKey(columnSetName);
   }
 
-  /** After a detail was configured anew. */
+  /** After a detail was configured anew: what isn't given stays as it was. */
   configureEmbeddedDetailInQueryConfig(
     model: NamedModel,
     columnSetName: string,

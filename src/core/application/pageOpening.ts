@@ -8,12 +8,12 @@ import {
 import { PagePosition, type PageType, PageTypes, type ViewMode } from "#core/vocabulary/pages";
 import { replaceable } from "#toolkit/classes/replaceable";
 
-/** What the configuration says of a list of records that belong to another one. */
+/** What the configuration says of a list of records that belong to another one; its other settings go to the list. */
 export interface DetailConfig {
+  name?: string;
   model?: NamedModel;
   /** Gets the parent's value when the list opens. */
   parentFilter?: { clone(): object } | null;
-  [further: string]: unknown;
 }
 
 export interface DetailRequest {

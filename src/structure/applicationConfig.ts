@@ -151,7 +151,7 @@ class ApplicationConfig extends Base {
   }
 
   getCacheConfig(modelName: string): CacheConfig | undefined {
-    return this.getModelConfig(modelName).CacheConfig as CacheConfig | undefined;
+    return this.getModelConfig(modelName).CacheConfig;
   }
 
   getDetailConfigByModel(model: NamedModel, detailModelName: string): StandardDetailSettings | undefined {

@@ -4,6 +4,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import type { ModelEntry } from "./manifest";
 import { OrderedCollection } from "./orderedCollection";
 import type {
   ActionSettings,
@@ -42,6 +43,12 @@ export class ModelConfig extends Base implements ModelSettings {
   getAlternativePrimaryDisplayColumnValueFunc: ModelSettings["getAlternativePrimaryDisplayColumnValueFunc"] = null;
   primaryColumnSetName: string | null = null;
   imageConfig: ImageSettings | null = null;
+  /** From here on what the manifest says. First the names of the model's pages; null: it has none. */
+  declare Grid?: ModelEntry["Grid"];
+  declare Preview?: ModelEntry["Preview"];
+  declare Edit?: ModelEntry["Edit"];
+  declare RequiredModels?: ModelEntry["RequiredModels"];
+  declare CacheConfig?: ModelEntry["CacheConfig"];
   [manifestKey: string]: unknown;
 
   /** Takes the model's name; scripts give it alone. */

@@ -3,6 +3,12 @@ import { namespace } from "./registry";
 // biome-ignore lint/suspicious/noExplicitAny: functions of any kind
 type Functions = Record<string, (...args: any[]) => any>;
 
+/** The tables that scripts know; some have a shorter name, too. */
+type TableName = "Quovane" | "Quovane.util" | `Quovane.util.${"Date" | "JSON" | "Number" | "String"}`;
+
+/** The full names of all functions: one that came twice would change what the callers of the first get. */
+const taken = new Set<string>();
+
 /** Where the functions stand that modules got from here: in which table, under which name. */
 const places = new WeakMap<object, [table: Functions, name: string]>();
 
@@ -11,9 +17,12 @@ const places = new WeakMap<object, [table: Functions, name: string]>();
  * what stands in the table by then. A function that came from here gets a further name: what replaces it under one of its
  * names has them all.
  */
-export function replaceable<T extends object>(tableName: string, functions: T): T {
+export function replaceable<T extends object>(tableName: TableName, functions: T): T {
   const table = namespace(tableName) as Functions;
   const callers = Object.entries(functions).map(([name, given]) => {
+    const fullName = `${tableName}.${name}`;
+    if (taken.has(fullName)) throw new Error(`There is a function "${fullName}" already`);
+    taken.add(fullName);
     const place = places.get(given);
     if (place) {
       addName(table, name, place);

@@ -35,6 +35,5 @@ test("a file opens in another application, and its opener hears once that the us
   const heard = () => client.run(() => (globalThis as Script).heard);
   for (const name of ["pause", "resume", "pause", "resume"]) await client.control("event", name);
   await client.control("emit", "QVFileIntent", "setCloseCallback", "page 3");
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(await heard()).toEqual(["The file does not exist", ["closed"], ["closed", "page 3"]]);
+  await expect.poll(heard).toEqual(["The file does not exist", ["closed"], ["closed", "page 3"]]);
 });

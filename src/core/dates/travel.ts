@@ -61,7 +61,7 @@ export function readServiceDate(text: string, type: number): Date | null {
 }
 
 /** A moment as OData takes it: what the clock shows here, and its offset. */
-export function writeODataMoment(date: Date): string {
+function writeODataMoment(date: Date): string {
   return `${withoutZone(toWallClock(date))}${getFormattedTimezoneOffset(date)}`;
 }
 

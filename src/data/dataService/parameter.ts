@@ -1,3 +1,4 @@
+import { writeServiceDate } from "#core/dates/travel";
 import { Serializable } from "#core/serializing/serializable";
 import { DataValueType } from "#core/vocabulary/enums";
 import { isRecord } from "#data/models/converters";
@@ -6,7 +7,6 @@ import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isDate, isEmpty } from "#toolkit/objects";
-import { toWallClock } from "#toolkit/wallClock";
 import { type Described, fromDescription } from "./description";
 
 /** A value of a query with the server's type of it. */
@@ -30,9 +30,8 @@ function writeValue(value: unknown, type: DataValueType): unknown {
   switch (type) {
     case DataValueType.Date:
     case DataValueType.Time:
-      return writeDate(isDate(value) ? toWallClock(value) : value);
     case DataValueType.DateTime:
-      return writeDate(value);
+      return writeDate(value, type);
     case DataValueType.Boolean:
       return typeof value === "string" ? value.toLowerCase() !== "false" : Boolean(value);
     default:
@@ -41,7 +40,8 @@ function writeValue(value: unknown, type: DataValueType): unknown {
 }
 
 /** The server takes a date in quotes of its own; configuration may have them already. */
-function writeDate(value: unknown): unknown {
-  const text = isDate(value) ? value.toJSON() : value;
+function writeDate(value: unknown, type: DataValueType): unknown {
+  if (isDate(value) && Number.isNaN(value.getTime())) return null;
+  const text = isDate(value) ? writeServiceDate(value, type) : value;
   return typeof text === "string" && !/^".*"$/.test(text) ? `"${text}"` : text;
 }

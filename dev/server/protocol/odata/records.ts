@@ -28,7 +28,7 @@ export function answerPart(context: Context, part: Part): Answer {
   throw unreadable(`${part.method} has no meaning at "${part.address}"`);
 }
 
-export const entityAnswer = (d: unknown, status = 200): Answer => ({
+const entityAnswer = (d: unknown, status = 200): Answer => ({
   status,
   headers: { "content-type": "application/json;odata=verbose;charset=utf-8" },
   body: JSON.stringify({ d }),

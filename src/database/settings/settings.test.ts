@@ -4,9 +4,10 @@ import { applyTexts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import type { BaseModel } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
-import { promised } from "#toolkit/answer";
+import { isSilence, promised } from "#toolkit/answer";
 import "../proxy/sqlProxy";
 import { connectDevice, runSql } from "../../../tests/localDevice";
+import { dbExecutor } from "../executor";
 import { applicationStructureInitializer } from "../schema/systemTables";
 import { SysLogManager } from "../usage/sysLogManager";
 import { secretStore } from "./secrets";
@@ -74,11 +75,15 @@ test("a save of the whole row leaves what other pages changed; columns that are 
   await save({ cultureName: "en" });
   expect(await stored()).toEqual(["s", "bob", "en", 7]);
 
-  // A value whose save failed is still to be written, and so is all that was cleared.
+  // A value whose save failed or was cancelled is still to be written, and so is all that was cleared.
   currentUserInfo.login = "eve";
   vi.spyOn(logger, "logException").mockReturnValue();
   connection.device.answer("QVDBEnginePlugin", "executeBatchChange", { failure: "busy", times: 1 });
   await expect(saveAll()).rejects.toBeDefined();
+  dbExecutor.IsDestroyed = true;
+  vi.spyOn(logger, "warn").mockReturnValue();
+  await expect(saveAll()).rejects.toSatisfy(isSilence);
+  dbExecutor.IsDestroyed = false;
   await saveAll();
   expect(await stored()).toEqual(["s", "eve", "en", 7]);
   currentUserInfo.clearUserData();

@@ -120,10 +120,14 @@ class MobileSettingsManager extends Base {
       end(false);
       this.callFailureExceptionOnSave(config.failure, scope, exception);
     };
+    const cancelled = () => {
+      end(false);
+      run(config.cancelled, scope, []);
+    };
     // The last save has the last word.
     const save = this.saves.then(() => this.saveData(config.data, values, columns));
     this.saves = save.catch(() => undefined);
-    answer({ ...config, success, failure }, async () => [await save]);
+    answer({ ...config, success, failure, cancelled }, async () => [await save]);
   }
 
   private async saveData(data: Values, values: Values, changed: readonly string[]): Promise<SettingsRow> {

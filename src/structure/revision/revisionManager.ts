@@ -3,7 +3,7 @@ import { settingsManager } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemData } from "#database/local/systemData";
 import { File } from "#device/files/file";
-import { promised, run } from "#toolkit/answer";
+import { isSilence, promised, run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
 import { Evented } from "#toolkit/events";
@@ -67,6 +67,7 @@ class RevisionManager extends Evented {
     try {
       await promised<void>((answers) => settingsManager().save({ data: currentUserInfo.getData(), ...answers }));
     } catch (exception) {
+      if (isSilence(exception)) throw exception;
       this.fire("revisionreverted", false, exception);
       return;
     }

@@ -1,0 +1,112 @@
+import { createExceptionByError, Exception } from "#core/failures/exceptions";
+import { json } from "#core/failures/json";
+import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
+import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
+import { ApplicationInfo } from "#device/facades/applicationInfo";
+import { syncService } from "#device/facades/syncService";
+import { endSilently, isSilence, promised, run } from "#toolkit/answer";
+
+/** How a synchronization was started, which decides what stops it. */
+export const RunTypes = enumeration(["Quovane.Sync.RunTypes"], { Default: 0, Background: 1, Service: 2 });
+export type RunType = OneOf<typeof RunTypes>;
+
+export interface SyncConfig {
+  runType?: unknown;
+  // biome-ignore lint/suspicious/noExplicitAny: each module says what it answers
+  success?: ((...results: any[]) => void) | null;
+  failure?: ((exception: Exception) => void) | null;
+  stopSync?: (() => void) | null;
+  /** Runs in place of the others when the work ended without an answer. */
+  cancelled?: (() => void) | null;
+  scope?: unknown;
+}
+
+/**
+ * One synchronization by one module, from its start to its only end. What a module has to keep meanwhile belongs to an object
+ * of the run, not to the module: a stopped run may still be ending when the next one starts.
+ */
+export class SyncRun<Config extends SyncConfig = SyncConfig> {
+  readonly runType: RunType;
+  isRunning = true;
+  hasErrors = false;
+  /** Somebody wants the run to stop. */
+  isStopped = false;
+
+  constructor(
+    readonly config: Config,
+    /** Whether no later run of the module has begun. */
+    private readonly isLatest: () => boolean,
+  ) {
+    this.runType = typeof config.runType === "number" ? (config.runType as RunType) : RunTypes.Default;
+  }
+
+  /** Whether what comes in for the run still matters. */
+  isCurrent(): boolean {
+    return this.isRunning && this.isLatest();
+  }
+
+  /** Does the run's work; what it answers is the run's success. */
+  async work(work: () => Promise<unknown[]>): Promise<void> {
+    try {
+      this.succeed(...(await work()));
+    } catch (error) {
+      if (isSilence(error)) this.end(this.config.cancelled);
+      else this.fail(error);
+    }
+  }
+
+  /** Stands before every step: ends the run, and the work that waits for the step, when the run is to stop. */
+  async proceed(): Promise<void> {
+    if (!this.isRunning) endSilently();
+    if (!(await this.isToStop())) return;
+    this.stop();
+    endSilently();
+  }
+
+  private async isToStop(): Promise<boolean> {
+    if (!this.isLatest()) return true;
+    switch (this.runType) {
+      case RunTypes.Background:
+        return promised<boolean>((answers) => ApplicationInfo.getIsActive(answers));
+      case RunTypes.Service:
+        return !(await promised<boolean>((answers) => syncService.isSyncStarted(answers)));
+      default:
+        return this.isStopped;
+    }
+  }
+
+  succeed(...results: unknown[]): void {
+    this.end(this.config.success, results);
+  }
+
+  fail(error: unknown): void {
+    this.releasePages();
+    if (!this.isRunning) return;
+    this.hasErrors = true;
+    this.end(this.config.failure, [toException(error)]);
+  }
+
+  stop(): void {
+    this.releasePages();
+    this.end(this.config.stopSync);
+  }
+
+  /** While a synchronization runs, no work is cancelled by leaving its page. A later run needs that still. */
+  private releasePages(): void {
+    if (this.isLatest()) asyncOperationsQueueManager.enable();
+  }
+
+  private end(callback: ((...args: never[]) => void) | null | undefined, args: unknown[] = []): void {
+    if (!this.isRunning) return;
+    this.isRunning = false;
+    run(callback as () => void, this.config.scope, args);
+  }
+}
+
+function toException(error: unknown): Exception {
+  if (error instanceof Exception) return error;
+  if (error instanceof Error) return createExceptionByError(error);
+  const carried = (error as { getError?(): unknown } | null | undefined)?.getError?.();
+  if (carried instanceof Exception) return carried;
+  return Exception.create({ message: `UnknownException: ${json(error)}` });
+}

@@ -77,7 +77,7 @@ const pages = () =>
     .flatMap(({ address }) => /\$(skip|skiptoken)=(?:guid')?([^&']*)/.exec(decodeURIComponent(address))?.[2] ?? []);
 
 test.each<[string, Settings, number | null, number[], string[]]>([
-  ["side by side", { pagesPerLoad: 3 }, 20, [15, 5], ["0", "5", "10", "15"]],
+  ["side by side", { pagesPerLoad: 3 }, 20, [15, 5], ["0", "4", "9", "14"]],
   ["up to a limit", { modelDataImportLimit: 8 }, 8, [8], ["0"]],
   ["by identifier", { useSkipToken: true, pageSize: 15 }, 20, [15, 5], ["0", id(1150)]],
   ["one by one when nobody counts", { pageSize: 12 }, null, [12, 8], ["0", id(1120)]],
@@ -92,31 +92,39 @@ test.each<[string, Settings, number | null, number[], string[]]>([
   expect(pages().sort()).toEqual(begins.sort());
 });
 
-test.each<[string, Settings, number, string | null]>([
-  ["a row that goes", {}, 1010, null],
-  ["a row that comes", {}, 1, "New"],
-  ["a row that comes while pages go by identifier", { useSkipToken: true }, 1105, "New"],
-])("no row is missed because of %s between two pages", async (_, settings, place, Name) => {
+test.each<[string, Settings, [place: number, name: string | null][]]>([
+  ["one goes", {}, [[1010, null]]],
+  ["one comes", {}, [[1, "New"]]],
+  [
+    "one goes and another comes",
+    {},
+    [
+      [1010, null],
+      [1205, "New"],
+    ],
+  ],
+  ["one comes and pages go by identifier", { useSkipToken: true }, [[1105, "New"]]],
+])("each row is read once, though %s between two pages", async (_, settings, changes) => {
   const { controls } = server.server;
   const loading = loader(settings);
   await count(loading);
-  const second = settings.useSkipToken ? "skiptoken" : "skip=5";
-  controls.rule({ match: { path: second }, do: { hold: "second" } });
-  const first = await load(loading);
+  controls.rule({ match: { path: settings.useSkipToken ? "skiptoken" : "skip=4" }, do: { hold: "second" } });
+  const [first] = await load(loading);
   await controls.held({ name: "second" });
-  controls.row({ model: "Account", id: id(place), values: Name === null ? null : { Name } });
+  for (const [place, Name] of changes) {
+    controls.row({ model: "Account", id: id(place), values: Name === null ? null : { Name } });
+  }
   controls.release({ name: "second" });
-  const rest = await loadAll(loading);
-  const found = new Set([...first[0], ...rest.flat()]);
-  expect([...found]).toEqual(expect.arrayContaining(names(19, 2)));
+  const found = [...first, ...(await loadAll(loading)).flat()];
+  expect(found.filter((each) => each !== "New")).toEqual(names(20));
 });
 
 test("the next pages are on their way while the caller works, and a failure of theirs is told when they are wanted", async () => {
   const { controls } = server.server;
   const loading = loader({ pagesPerLoad: 2 });
   await count(loading);
-  controls.rule({ match: { path: "skip=10" }, do: { hold: "next" } });
-  controls.rule({ match: { path: "skip=15", times: "always" }, do: { status: 500, body: "broken" } });
+  controls.rule({ match: { path: "skip=9" }, do: { hold: "next" } });
+  controls.rule({ match: { path: "skip=14", times: "always" }, do: { status: 500, body: "broken" } });
   expect((await load(loading))[1]).toBe(false);
   await controls.held({ name: "next" });
   await expect(load(loading)).rejects.toMatchObject({ response: { status: 500 } });

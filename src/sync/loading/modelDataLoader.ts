@@ -4,6 +4,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
+import { classOf } from "#database/sql/models";
 import type { ImportItem } from "#structure/manifest";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -68,7 +69,6 @@ export class BaseModelDataLoader extends options(Base, {
   totalCount: number | null = null;
   totalPages: number | null = null;
   private isLimited = false;
-  private loadedRows = 0;
   private nextLoad: Promise<Load> | null = null;
 
   /** The kind of proxy through which the rows are read. */
@@ -127,62 +127,74 @@ export class BaseModelDataLoader extends options(Base, {
   }
 
   private async loadPages(): Promise<Load> {
-    const pages: BaseModel[][] = [];
-    const readPage = async (_: unknown, place: number) => {
-      pages.push(await this.readPage(this.loadedPages + 1 + place));
-    };
-    const count = this.countPages();
-    await Promise.all(Array.from({ length: count }, readPage));
-    this.loadedPages += count;
-    const records = pages.flat();
-    this.loadedRows += records.length;
-    return { records, isLast: await this.isLast(records) };
+    const { loadedPages } = this;
+    const places = Array.from({ length: this.countPages() }, (_, place) => loadedPages + place);
+    const pages = await Promise.all(places.map((place) => this.readPage(place)));
+    const accepted: BaseModel[][] = [];
+    for (const page of pages) {
+      const rows = this.accept(page);
+      if (!rows) return { records: accepted.flat(), isLast: false };
+      accepted.push(rows);
+    }
+    return { records: accepted.flat(), isLast: this.isLast(accepted.at(-1) ?? []) };
   }
 
-  /** Only pages whose places are known can be asked for side by side. */
+  /** Only pages whose places are known can be asked for side by side. The others go by identifier at no cost. */
+  private get isByPlace(): boolean {
+    return !this.useSkipToken && this.totalPages !== null;
+  }
+
   private countPages(): number {
-    if (this.useSkipToken || this.totalPages === null) return 1;
-    return Math.min(this.totalPages - this.loadedPages, this.pagesPerLoad);
+    return this.isByPlace ? Math.min(Number(this.totalPages) - this.loadedPages, this.pagesPerLoad) : 1;
   }
 
-  private readPage(page: number): Promise<BaseModel[]> {
-    const { queryConfig, pageSize, filters, skipToken } = this;
-    // Pages that follow one another anyway needn't go by places, which move when others change rows.
-    const isByIdentifier = this.useSkipToken || this.totalPages === null;
-    const proxy = this.getProxy();
-    const request = { queryConfig, proxy, pageSize, page, filters, isCancelable: false };
-    return readRecords({ ...request, ...(isByIdentifier && { skipToken }) });
+  /**
+   * A page that goes by its place begins with the last row of the one before, which shows that no row moved between them. The
+   * last page asks for one row more than it should find.
+   */
+  private readPage(place: number): Promise<BaseModel[]> {
+    const { queryConfig, modelName, pageSize, totalPages, filters, skipToken, isByPlace, isWhole } = this;
+    const before = isByPlace && place > 0 ? 1 : 0;
+    const behind = totalPages !== null && place + 1 >= totalPages && !isWhole ? 1 : 0;
+    if (isByPlace && !isWhole) {
+      queryConfig.setConfig({ orderByColumns: [classOf(modelName).PrimaryColumnName ?? "Id"] });
+    }
+    const range = { page: place + 1, start: place * pageSize - before, limit: pageSize + before + behind };
+    const request = { queryConfig, filters, proxy: this.getProxy(), pageSize, ...range, isCancelable: false };
+    return readRecords({ ...request, ...(!isByPlace && { skipToken }) });
+  }
+
+  /** Answers a page's own rows; none where others came or went meanwhile: from there on it goes by identifier. */
+  private accept(page: BaseModel[]): BaseModel[] | null {
+    const isShared = this.isByPlace && this.loadedPages > 0;
+    if (isShared && page[0]?.getPrimaryColumnValue() !== this.skipToken) {
+      this.useSkipToken = true;
+      return null;
+    }
+    this.loadedPages++;
+    this.skipToken = (page.at(-1)?.getPrimaryColumnValue() as string | undefined) ?? this.skipToken;
+    return isShared ? page.slice(1) : page;
+  }
+
+  private isLast(page: readonly BaseModel[]): boolean {
+    const { pageSize, totalPages, loadedPages, useSkipToken, isWhole } = this;
+    if (useSkipToken && page.length === 0) return true;
+    if (totalPages === null) return !useSkipToken && (isWhole || page.length < pageSize);
+    if (loadedPages < totalPages) return false;
+    // Rows that came since the count push others behind the last page.
+    this.useSkipToken = true;
+    return isWhole || page.length <= pageSize;
+  }
+
+  /** Whether a single page holds all that is wanted. */
+  private get isWhole(): boolean {
+    return this.isLimited || this.pageSize === AllRecords;
   }
 
   private get queryConfig(): QueryConfig {
     const { modelName, syncColumns } = this;
     const columns = syncColumns && [...syncColumns];
     return QueryConfig.create({ modelName, columns, expandLookupColumns: false, autoSetProxy: false });
-  }
-
-  private async isLast(records: readonly BaseModel[]): Promise<boolean> {
-    const { pageSize, totalPages, loadedPages } = this;
-    const isShort = pageSize === AllRecords || records.length < pageSize;
-    this.skipToken = (records.at(-1)?.getPrimaryColumnValue() as string | undefined) ?? this.skipToken;
-    if (this.useSkipToken && records.length === 0) return true;
-    if (totalPages === null) return isShort && !this.useSkipToken;
-    if (loadedPages < totalPages) return false;
-    // Rows that came since the count push others behind the last page.
-    if (this.useSkipToken) return isShort || this.isLimited;
-    if (this.isLimited || (isShort && totalPages <= 1) || !(await this.haveRowsMoved())) return true;
-    this.readAgainByIdentifier();
-    return false;
-  }
-
-  /** Where rows came or went between two pages, others were missed. */
-  private async haveRowsMoved(): Promise<boolean> {
-    return this.loadedRows !== this.totalCount || (await this.count()) !== this.totalCount;
-  }
-
-  private readAgainByIdentifier(): void {
-    this.useSkipToken = true;
-    this.skipToken = null;
-    this.loadedPages = 0;
   }
 
   private async count(): Promise<number> {

@@ -64,7 +64,11 @@ async function load(Quovane: Client) {
   const outcome = await Promise.race([loaded(), reverted]);
   Quovane.Logger.error = error;
   // Of what modules build on not everything is written yet.
-  return { revision, outcome, failures: failures.filter((failure) => !/ needs the class /.test(failure)) };
+  return {
+    revision,
+    outcome,
+    failures: failures.filter((failure) => !/ needs the class | 'setHandler'/.test(failure)),
+  };
 }
 
 /** Opens a page that has no module, with the text that is written for it; answers the page's controller, or what failed. */

@@ -1,0 +1,26 @@
+import { service } from "#toolkit/classes/service";
+import type { SyncConfig } from "../runs/syncRun";
+
+/** A part of synchronization that runs by itself. */
+export interface SyncModule {
+  synchronize(config: SyncConfig): void;
+  stop(): void;
+}
+
+declare module "#toolkit/classes/service" {
+  interface Services {
+    "Quovane.Sync.AppSyncModule": SyncModule;
+    "Quovane.Sync.DataExportSyncModule": SyncModule;
+    "Quovane.Sync.DataImportSyncModule": SyncModule;
+  }
+}
+
+const missing: SyncModule = {
+  synchronize: ({ cancelled, scope }) => cancelled?.call(scope),
+  stop: () => {},
+};
+
+/** The full run; stopping it stops all others as well. */
+export const appSyncModule = service("Quovane.Sync.AppSyncModule", missing);
+export const dataExportSyncModule = service("Quovane.Sync.DataExportSyncModule", missing);
+export const dataImportSyncModule = service("Quovane.Sync.DataImportSyncModule", missing);

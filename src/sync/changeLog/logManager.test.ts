@@ -42,7 +42,7 @@ const write = (record: BaseModel, how: "save" | "erase") =>
   promised((answers) => record[how]({ queryConfig: QueryConfig.create({ modelName: record.modelName }), ...answers }));
 const logged = async () => (await dataUtils.load({ modelName: "SysMobileLog" })) as LogRecord[];
 const revert = async () => {
-  const [logRecord] = (await logged()) as [LogRecord];
+  const logRecord = (await logged()).find((row) => row.get("ModelName") !== "Activity") as LogRecord;
   await promised<void>((answers) => LogManager.create().revert({ logRecord, ...answers }));
 };
 
@@ -58,13 +58,14 @@ test("a change that is taken back leaves the record as the server has it, and it
   expect(await logged()).toEqual([]);
 });
 
-test("an erased record comes back with those that went along with it", async () => {
+test("an erased record comes back with those that went along with it, but not with what was erased by itself", async () => {
+  await write(await find("Activity", id(202)), "erase");
   await write(await find("Contact", ann), "erase");
   await runSql(`DELETE FROM [Activity] WHERE [ContactId] = '${ann}' AND [Title] = 'Call'`);
   await revert();
   expect((await find("Contact", ann)).get("Account.Name")).toBe("Alpha");
   const activities = await dataUtils.load({ modelName: "Activity", orderByColumns: ["Title"] });
-  expect(activities.map((activity) => activity.get("Title"))).toEqual(["Call", "Visit", "call back"]);
+  expect(activities.map((activity) => activity.get("Title"))).toEqual(["Call", "call back"]);
 });
 
 test("a new record goes, and one that the server has no more stays with its change", async () => {

@@ -1,6 +1,6 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import { ColumnTypes, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -9,6 +9,8 @@ import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import type { MetadataManager } from "#database/schema/metadataManager";
 import type { ModelMetadata } from "#database/schema/modelMetadata";
 import { InsertBuilder } from "#database/sql/insertBuilder";
+import { sqlValues } from "#database/sql/literals";
+import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
@@ -23,7 +25,7 @@ export async function restoreFromServer(change: Change): Promise<void> {
   const { ModelName, RecordId, Action } = change;
   const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create();
-  const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : [updatingSql(record, change)];
+  const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : updatingSqls(record, change);
   await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
 }
 
@@ -32,8 +34,16 @@ async function restoringSqls(record: BaseModel, recordId: string): Promise<strin
   for (const { modelName, path } of await cascadesOf(record.modelName)) {
     const details = await readAtServer(modelName, path, recordId);
     sqls.push(...details.map((detail) => insertingSql(detail, QueryConflictResolutionStrategies.Ignore)));
+    sqls.push(erasingAgainSql(modelName));
   }
   return sqls;
+}
+
+/** What the user has erased by itself stays erased, though the server hasn't heard of it yet. */
+function erasingAgainSql(modelName: string): string {
+  const [name, action] = [modelName, LogActions.Delete].map((text) => sqlValues.convert(text, ColumnTypes.string));
+  const erased = `SELECT [RecordId] FROM [SysMobileLog] WHERE [ModelName] = ${name} AND [Action] = ${action}`;
+  return `DELETE FROM ${encodeName(modelName)} WHERE [Id] IN (${erased})`;
 }
 
 function insertingSql(record: BaseModel, insertConflictResolutionStrategy: "" | "IGNORE"): string {
@@ -43,14 +53,20 @@ function insertingSql(record: BaseModel, insertConflictResolutionStrategy: "" | 
   return InsertBuilder.build({ model, queryConfig, record });
 }
 
-/** Files that the change left alone are still those of the server, and stay where they are. */
-function updatingSql(record: BaseModel, { ColumnNames, RecordId }: Change): string {
+/**
+ * Files that the change left alone are still those of the server, and stay where they are. The record may have been erased
+ * since.
+ */
+function updatingSqls(record: BaseModel, { ColumnNames, RecordId }: Change): string[] {
   const model = record.self;
   const isKept = (name: string) =>
     modelUtils.isBinaryColumn(model, name) && ColumnNames.length > 0 && !ColumnNames.includes(name);
   const columns = model.getColumnNames().filter((name) => !isKept(name));
   const queryConfig = QueryConfig.create({ modelName: model.getName(), columns });
-  return UpdateBuilder.build({ model, queryConfig, record, filter: model.createPrimaryColumnFilter(RecordId) });
+  return [
+    insertingSql(record, QueryConflictResolutionStrategies.Ignore),
+    UpdateBuilder.build({ model, queryConfig, record, filter: model.createPrimaryColumnFilter(RecordId) }),
+  ];
 }
 
 interface Cascade {

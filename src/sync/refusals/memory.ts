@@ -60,3 +60,7 @@ export function isCreateRefused(memory: RefusalMemory, id: string): boolean {
   const entry = memory[id];
   return entry !== undefined && entry !== true && entry.action === LogActions.Create;
 }
+
+export function forgetCreate(memory: RefusalMemory, id: string): void {
+  if (isCreateRefused(memory, id)) delete memory[id];
+}

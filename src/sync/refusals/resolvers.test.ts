@@ -14,7 +14,7 @@ import { Store } from "#toolkit/records/store";
 import { defineBusinessModels } from "../../../tests/businessModels";
 import { installProxies, type ProxyCall } from "../../../tests/dataProxies";
 import { LogManager } from "../changeLog/logManager";
-import type { RefusalMemory } from "./memory";
+import { isCreateRefused, type RefusalMemory } from "./memory";
 import { dataExportExceptionResolver, type Resolution } from "./resolvers";
 
 const models = defineBusinessModels();
@@ -68,6 +68,8 @@ test.each<[string, (call: ProxyCall) => void, boolean]>([
   const record = models.Account.create({ Id: "a" }) as BaseModel;
   const resolution = await resolve("create", record, ODataDbOperationException.create({ message: "23505" }));
   expect(resolution).toMatchObject({ isIgnorable });
+  // What refers to a new record that isn't there has to wait for it.
+  expect(isCreateRefused(memory, "a")).toBe(!isIgnorable);
 });
 
 test("a refused delete is undone here, or stays", async () => {

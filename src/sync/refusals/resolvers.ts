@@ -29,7 +29,7 @@ import {
   type RefusalData,
   type RefusedRecord,
 } from "./judgement";
-import { ignoreDetailsOf, isCreateRefused, keepData, noteRefusal, type RefusalMemory } from "./memory";
+import { forgetCreate, ignoreDetailsOf, isCreateRefused, keepData, noteRefusal, type RefusalMemory } from "./memory";
 
 /** A change that the server didn't take. */
 export interface RefusedChange {
@@ -85,11 +85,17 @@ export class BaseActionExceptionResolver extends Base {
   resolve(change: RefusedChange): void {
     BaseActionExceptionResolver.setExceptionsData(change);
     const { callback: success, cancelled, scope } = change;
-    answer<[Resolution]>({ success, cancelled, scope }, async () => [await this.findResolution(change)]);
+    answer<[Resolution]>({ success, cancelled, scope }, async () => {
+      const resolution = await this.findResolution(change);
+      // A new record that is there after all keeps nobody waiting.
+      if (resolution.isIgnorable) forgetCreate(memoryOf(change), change.logRecord.get("RecordId") as string);
+      return [resolution];
+    });
   }
 
   private async findResolution(change: RefusedChange): Promise<Resolution> {
-    const { logRecord, record, exception, memory = BaseActionExceptionResolver.ExceptionsData } = change;
+    const { logRecord, record, exception } = change;
+    const memory = memoryOf(change);
     const refuse = (data: RefusalData): Resolution => {
       keepData(memory, logRecord.get("RecordId") as string, data);
       return { isIgnorable: false, additionalData: data };
@@ -152,6 +158,8 @@ export const dataExportExceptionResolver = singleton(
   DataExportExceptionResolver,
   "Quovane.Sync.DataExportExceptionResolver",
 );
+
+const memoryOf = ({ memory }: RefusedChange) => memory ?? BaseActionExceptionResolver.ExceptionsData;
 
 const withoutData = (exception: unknown): Resolution => ({
   isIgnorable: false,

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type StartedServer, startServer } from "../../dev/server/servers";
+import { id, smallCompany } from "../../dev/server/tests/smallCompany";
+import { callClient } from "../../tests/offlineClient";
+import { declare, descriptions, install } from "../../tests/offlineStory";
+import { startOnline } from "../../tests/onlineClient";
+import { type ScriptContext, testDevice } from "../../tests/scriptContext";
+
+type Client = any;
+
+const column = (name: string, type: string, referenceSchemaName?: string) => ({ name, type, referenceSchemaName });
+const image = {
+  name: "SysImage",
+  primaryColumnName: "Id",
+  primaryDisplayColumnName: "Name",
+  columns: [
+    column("Id", "guid"),
+    column("CreatedBy", "lookup", "Contact"),
+    column("CreatedOn", "datetime"),
+    column("ModifiedBy", "lookup", "Contact"),
+    column("ModifiedOn", "datetime"),
+    column("Name", "string"),
+    column("Data", "binary"),
+  ],
+};
+const models = [...descriptions, image];
+
+const names = ["plain.txt", "a/b.tar.gz", "https://example.com/c.txt", "..", "", "gone.txt", "empty"];
+const files = names.map((Name, place) => {
+  const Data = Uint8Array.from(Name === "empty" ? [] : Buffer.from(`${place}`));
+  return { Id: id(301 + place), Name, Data, ModifiedBy: id(2), ModifiedOn: "2026-01-01T10:00:00.000Z" };
+});
+const company = {
+  ...smallCompany,
+  rows: (options: Parameters<typeof smallCompany.rows>[0]) =>
+    Array.from(smallCompany.rows(options), ([model, rows]) => [model, model === "SysImage" ? files : rows] as const),
+};
+
+let started: StartedServer;
+let device: ReturnType<typeof testDevice>;
+let client: ScriptContext;
+beforeEach(async () => {
+  started = await startServer({ company });
+  device = testDevice();
+  client = await startOnline(device, started);
+  await callClient(client, install, models);
+  await callClient(client, declare, models);
+  await callClient(client, copy);
+});
+afterEach(async () => {
+  client.kill();
+  device.remove();
+  await started.close();
+});
+
+/** Brings the rows as they are on the server, without their files. */
+async function copy(Quovane: Client): Promise<void> {
+  const modelName = "SysImage";
+  for (const record of await Quovane.DataUtils.load({ modelName, proxy: "odata" })) {
+    record.phantom = true;
+    record.setProxy("qvsql");
+    const settings = { autoSetProxy: false, updateSysColumns: false, isLogged: false };
+    const queryConfig = new Quovane.QueryConfig({
+      ...{ modelName, ...settings },
+      insertConflictResolutionStrategy: Quovane.QueryConflictResolutionStrategies.Replace,
+    });
+    await new Promise((success, failure) => record.save({ queryConfig, success, failure }));
+  }
+}
+
+/** Brings the files; answers how that ended, and what was told of its progress. */
+async function synchronize(Quovane: Client, binaryColumnConfig = {}) {
+  const told: unknown[] = [];
+  const end = await new Promise((resolve) =>
+    Quovane.Sync.BinaryDataImportSyncModule.synchronize({
+      ...{ modelName: "SysImage", binaryColumnName: "Data", binaryColumnConfig },
+      importingFile: ({ itemsSynchronized, additionalInfo }: Client) => told.push([itemsSynchronized, additionalInfo]),
+      success: () => resolve("success"),
+      failure: (exception: Client) => resolve(exception.self.name),
+      stopSync: () => resolve("stop"),
+    }),
+  );
+  return [end, ...told];
+}
+
+/** What the rows on the device say: the ends of their paths, who changed the rows, and when. */
+async function read(Quovane: Client) {
+  const rows = await Quovane.DataUtils.load({ modelName: "SysImage", proxy: "qvsql", orderByColumns: ["Id"] });
+  const show = (value: string | null) =>
+    value?.includes("SysImageCollection") ? "at the server" : (value?.split("/").slice(-2).join("/") ?? null);
+  const paths = rows.map((row: Client) => show(row.get("Data")));
+  const changes = rows.map((row: Client) => [row.get("ModifiedBy")?.getPrimaryColumnValue(), row.get("ModifiedOn")]);
+  return { paths, changes, log: (await Quovane.DataUtils.load({ modelName: "SysMobileLog" })).length };
+}
+
+test("rows get their files, and what the server has none for goes without", async () => {
+  const { controls } = started.server;
+  const before = await callClient(client, read);
+  controls.row({ model: "SysImage", id: id(306), values: null });
+  expect(await callClient(client, synchronize)).toEqual([
+    "success",
+    [1, "plain.txt"],
+    [2, "a/b.tar.gz"],
+    [6, "gone.txt"],
+    [7, "empty"],
+  ]);
+  const there = "at the server";
+  const paths = [`${id(301)}/plain.txt`, `${id(302)}/ab.tar.gz`, there, there, there, null, null];
+  expect(await callClient(client, read)).toEqual({ ...(before as object), paths });
+
+  // Rows that are imported anew lose their paths.
+  controls.clock({ offset: -3_600_000 });
+  controls.row({ model: "SysImage", id: id(301), values: { Name: "new.txt" } });
+  await callClient(client, copy);
+  controls.rights({ model: "SysImage", read: false });
+  const [end, ...told] = (await callClient(client, synchronize)) as [string, ...[number, string][]];
+  expect([end, told.map(([, name]) => name).sort()]).toEqual(["success", ["empty", "gone.txt", "new.txt"]]);
+  expect(await callClient(client, read)).toMatchObject({ paths: [null, paths[1], there, there, there, null, null] });
+});
+
+/** Gives a row another file, as a user does. */
+async function change(Quovane: Client, recordId: string): Promise<void> {
+  const [record] = await Quovane.DataUtils.load({ modelName: "SysImage", proxy: "qvsql" }).then((rows: Client[]) =>
+    rows.filter((row) => row.getPrimaryColumnValue() === recordId),
+  );
+  record.set("Data", "mine/new.png");
+  const queryConfig = new Quovane.QueryConfig({ modelName: "SysImage", columns: ["Data"], autoSetProxy: false });
+  await new Promise((success, failure) => record.save({ queryConfig, success, failure }));
+}
+
+test("a file that waits for the server stays, even if it came during the import", async () => {
+  const { controls } = started.server;
+  await callClient(client, change, id(301));
+  controls.rule({ match: { path: `${id(302)}')/Data` }, do: { hold: "file" } });
+  const end = callClient(client, synchronize);
+  await controls.held({ name: "file" });
+  await callClient(client, change, id(302));
+  controls.release({ name: "file" });
+  expect(await end).toEqual(["success", [1, "a/b.tar.gz"], [5, "gone.txt"], [6, "empty"]]);
+  const { paths } = (await callClient(client, read)) as { paths: string[] };
+  expect(paths.slice(0, 2)).toEqual(["mine/new.png", "mine/new.png"]);
+});
+
+test("files may be named by their rows; a lost connection ends the import, and what has come stays", async () => {
+  started.server.controls.rule({ match: { path: `${id(302)}')/Data`, times: "always" }, do: { status: 500 } });
+  expect(await callClient(client, synchronize, { UseRecordIdAsFileName: true })).toEqual([
+    expect.stringContaining("Exception"),
+    [1, "plain.txt"],
+    [2, "a/b.tar.gz"],
+  ]);
+  const { paths } = (await callClient(client, read)) as { paths: string[] };
+  expect(paths.slice(0, 2)).toEqual([`${id(301)}/${id(301)}.txt`, "at the server"]);
+});

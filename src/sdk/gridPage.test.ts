@@ -41,7 +41,8 @@ test("columns of which a function makes a text are read from then on", () => {
 test("single columns of a row can be configured, and texts are found by their keys", () => {
   applyTexts({ Known: "Known text" });
   (root.IconsConfiguration as KeyedCollection<string>).add("NoPhoto", "AAAA");
-  gridPage.setGroupColumns("Contact", ["City", { name: "Account", label: "Firm" }]);
+  const columns = ["City", { name: "Account", label: "Firm" }];
+  for (const list of [gridPage, lookupGridPage]) list.setGroupColumns("Contact", columns);
   gridPage.configureGroupColumn("Contact", "City", { isMultiline: true });
   gridPage.configureGroupColumn("Contact", "Account", { isMultiline: true });
   gridPage.configureSubtitleColumn("Contact", "City", { isMultiline: true });
@@ -58,6 +59,7 @@ test("single columns of a row can be configured, and texts are found by their ke
     imageColumn: "Photo.Data",
     defaultImage: "data:image/png;base64,AAAA",
   });
+  expect(lookupGridPage.getConfig("Contact")).toEqual({ groupColumns: ["City", { name: "Account", label: "Firm" }] });
   expect(gridPage.getQueryConfig("Contact").orderByColumns).toEqual([{ column: "Name", orderType: OrderTypes.ASC }]);
 });
 

@@ -7,7 +7,7 @@ import { OrderedCollection } from "#structure/orderedCollection";
 import type { FilterModuleSettings, GridSettings, RowColumn, ShownAs } from "#structure/pageSettings";
 import { Base } from "#toolkit/classes/base";
 import { published, singleton } from "#toolkit/classes/publish";
-import { deepMerge, isPlainObject } from "#toolkit/objects";
+import { deepCopy, deepMerge, isPlainObject } from "#toolkit/objects";
 import { dropColumns, needColumns, releaseColumns } from "./neededColumns";
 
 /** One column, several, or a function that makes a text of several: then only that is kept. */
@@ -43,7 +43,7 @@ export class BaseGrid extends Base {
   }
 
   configureGroupColumn(model: NamedModel, columnName: string, newColumnConfig: Partial<RowColumn & object>): void {
-    this.updateColumnConfigByName(this.getConfig(model).groupColumns, columnName, newColumnConfig);
+    this.configureColumn(model, "groupColumns", columnName, newColumnConfig);
   }
 
   setSubtitleColumns(model: NamedModel, columns: Shown): void {
@@ -51,7 +51,14 @@ export class BaseGrid extends Base {
   }
 
   configureSubtitleColumn(model: NamedModel, columnName: string, newColumnConfig: Partial<RowColumn & object>): void {
-    this.updateColumnConfigByName(this.getConfig(model).subtitleColumns, columnName, newColumnConfig);
+    this.configureColumn(model, "subtitleColumns", columnName, newColumnConfig);
+  }
+
+  private configureColumn(model: NamedModel, place: Place, name: string, settings: Partial<RowColumn & object>): void {
+    const config = this.getConfig(model);
+    // Modules give the same columns for several lists, but configure those of one.
+    config[place] = deepCopy(config[place]);
+    this.updateColumnConfigByName(config[place], name, settings);
   }
 
   /** Rows without a picture show the icon. */

@@ -67,8 +67,11 @@ test("what a record page shows is read with the record, as long as anything need
 
 test("a column set that is gone needs its columns no longer, and one given for two models is one for each", () => {
   const set = { name: "main", isPrimary: true };
-  for (const model of ["Account", "Contact"]) recordPage.addColumnSet(model, set, [{ name: "Name" }, { name: "City" }]);
-  expect(recordPage.getAllColumnConfigs("Account").map(({ model }) => model)).toEqual(["Account", "Account"]);
+  const columns = [{ name: "Name" }, { name: "City" }];
+  for (const model of ["Account", "Contact"]) recordPage.addColumnSet(model, set, columns);
+  recordPage.configureColumn("Contact", "main", "Name", { readOnly: true });
+  const [name] = recordPage.getAllColumnConfigs("Account");
+  expect([name?.model, name?.columnConfig]).toEqual(["Account", { name: "Name" }]);
 
   recordPage.addColumnSet("Contact", { name: "more" }, [{ name: "City" }]);
   recordPage.removeColumnSet("Contact", "more");

@@ -19,6 +19,7 @@ import type {
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import { deepCopy, deepMerge } from "#toolkit/objects";
 import { dropColumns, forgetSetting, needColumns, releaseColumns } from "./neededColumns";
 
 type Positions = Readonly<Record<string, number>>;
@@ -32,7 +33,7 @@ class RecordPage extends Base {
   addColumnSet(model: NamedModel, columnSetConfig: ColumnSetSettings, columns?: readonly ColumnSettings[]): void {
     const config = applicationConfig.getModelConfig(model);
     const isTaken = (columnSetConfig as Partial<ColumnSet>).columns instanceof OrderedCollection;
-    const set: ColumnSet = Object.assign(isTaken ? { ...columnSetConfig } : columnSetConfig, {
+    const set: ColumnSet = Object.assign(isTaken ? deepCopy(columnSetConfig) : columnSetConfig, {
       columns: OrderedCollection.create() as OrderedCollection<ColumnItem>,
     });
     this.forgetColumns(model, set.name);
@@ -136,7 +137,8 @@ class RecordPage extends Base {
       columns.remove(columnName);
       return;
     }
-    columns.configure(columnName, { columnConfig: newColumnConfig as ColumnSettings });
+    // Modules give the same columns for several models, but configure those of one.
+    item.columnConfig = deepMerge(deepCopy(item.columnConfig), newColumnConfig);
     columns.configure(columnName, { position: item.columnConfig.position });
   }
 

@@ -37,12 +37,18 @@ describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
     expect(unturned).toEqual([]);
   });
 
-  test("enlarged letters cut no name in a list and keep labels and values of fields apart", async () => {
+  test("enlarged letters cut no name in a list, and keep names and dates, labels and values apart", async () => {
     const enlarge = (size: string) => {
       document.documentElement.style.setProperty("-webkit-text-size-adjust", size);
       stage.show("list");
       const names = [...document.querySelectorAll(".x-list-title")];
       const cut = names.filter(({ scrollHeight, clientHeight }) => scrollHeight > clientHeight);
+      stage.show("lists");
+      const beside = [...document.querySelectorAll(".x-list-title ~ .x-secondary-column")];
+      const near = beside.filter((column) => {
+        const name = column.parentElement?.querySelector(".x-list-title") as Element;
+        return name.getBoundingClientRect().right > column.getBoundingClientRect().left - 8;
+      });
       stage.show("fields");
       const labels = [...document.querySelectorAll(".x-label-align-top > .x-form-label:not([hidden])")];
       const touching = labels.filter((label) => {
@@ -50,7 +56,7 @@ describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
         const top = input.getBoundingClientRect().top + Number.parseFloat(getComputedStyle(input).paddingTop);
         return top < label.getBoundingClientRect().bottom - 0.5;
       });
-      return [...cut, ...touching].map(({ textContent }) => textContent);
+      return [...cut, ...near, ...touching].map(({ textContent }) => textContent);
     };
     expect(await page.evaluate(enlarge, "130%")).toEqual([]);
     await page.evaluate(enlarge, "");

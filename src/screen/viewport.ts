@@ -25,6 +25,8 @@ class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport
     document.body.append(this.element.dom);
     this.orientation = this.measureOrientation();
     this.on("resize", this.checkOrientation, this, { order: "before" });
+    // Whoever types goes on doing so when the page has got another size.
+    this.on("resize", () => keyboard.ActiveElement?.scrollIntoView({ block: "nearest" }));
     // The new size may come after this, and brings the news itself.
     const later = new Delay(() => this.checkOrientation());
     screen.orientation?.addEventListener("change", () => later.start(turnTime));

@@ -70,6 +70,16 @@ describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
     };
     await expect.poll(isSeen).toBe(true);
   });
+
+  test("the field in which somebody types stays in sight as the device is turned", async () => {
+    await page.evaluate(() => stage.show("screen"));
+    const field = page.getByLabel("Server");
+    await field.tap();
+    await page.setViewportSize({ width: 740, height: 360 });
+    const bottom = () => field.evaluate((input) => input.getBoundingClientRect().bottom);
+    await expect.poll(bottom).toBeLessThan(361);
+    expect(await field.evaluate((input) => input === document.activeElement)).toBe(true);
+  });
 });
 
 test("a text runs as its own letters do, and stands where all texts stand", async () => {

@@ -40,8 +40,8 @@ const shows: Record<string, (page: Container) => unknown> = {
     messageBox.showException(createException("Quovane.Exception", { message: "The server can't be reached." })),
   "Message with image": () =>
     messageBox.showMessageWithImage(
-      "Nothing to send",
-      "All changes are on the server already.",
+      "The file wasn't sent",
+      "It will be sent when the phone is online again.",
       "qv-state-image-error",
     ),
   Picker: () => Picker.create({ title: "Next step", component: choices() }).show(),

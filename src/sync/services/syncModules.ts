@@ -1,4 +1,5 @@
 import { service } from "#toolkit/classes/service";
+import { Handler } from "../runs/handler";
 import type { SyncConfig } from "../runs/syncRun";
 
 /** A part of synchronization that runs by itself. */
@@ -7,9 +8,14 @@ export interface SyncModule {
   stop(): void;
 }
 
+export interface FullRun extends SyncModule {
+  /** Says what the run leaves out. */
+  getHandler(): Pick<Handler, "shouldImportModel" | "shouldMergeModel" | "shouldExportLogRecord">;
+}
+
 declare module "#toolkit/classes/service" {
   interface Services {
-    "Quovane.Sync.AppSyncModule": SyncModule;
+    "Quovane.Sync.AppSyncModule": FullRun;
     "Quovane.Sync.DataExportSyncModule": SyncModule;
     "Quovane.Sync.DataImportSyncModule": SyncModule;
   }
@@ -21,6 +27,6 @@ const missing: SyncModule = {
 };
 
 /** The full run; stopping it stops all others as well. */
-export const appSyncModule = service("Quovane.Sync.AppSyncModule", missing);
+export const appSyncModule = service("Quovane.Sync.AppSyncModule", { ...missing, getHandler: () => Handler.create() });
 export const dataExportSyncModule = service("Quovane.Sync.DataExportSyncModule", missing);
 export const dataImportSyncModule = service("Quovane.Sync.DataImportSyncModule", missing);

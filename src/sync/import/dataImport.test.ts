@@ -1,0 +1,204 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ann, id } from "../../../dev/server/tests/smallCompany";
+import { type Client, ImportingClient } from "./tests/importingClient";
+
+let client: ImportingClient;
+beforeEach(async () => {
+  client = await ImportingClient.start();
+});
+afterEach(() => client.close());
+
+const modelDataImportConfig = [
+  { Name: "Contact", Position: 3, SyncColumns: ["Name", "Account"] },
+  "Activity",
+  { Name: "Account", Position: 1 },
+  { Name: "SysImage", Ignore: true },
+];
+const contacts = ["Ann O'Neil", "Ben Smith", "Юлия Смирнова", "100% <b>"];
+const names = async () => Object.values(await client.read("Contact")).map(({ Name }) => Name);
+const importContacts = (config = {}) => client.synchronize("DataImport", { modelNames: ["Contact"], ...config });
+
+/** Changes a contact's name, or deletes the contact, as a user does. */
+async function change({ model, QueryConfig }: Client, Id: string, Name: string | null): Promise<void> {
+  const record = new model.Contact({ Id, Name: "" });
+  record.phantom = false;
+  record.commit();
+  if (Name !== null) record.set("Name", Name);
+  const queryConfig = new QueryConfig({ modelName: "Contact", columns: ["Name"] });
+  const write = Name === null ? "erase" : "save";
+  await new Promise((success, failure) => record[write]({ queryConfig, success, failure }));
+}
+
+test("the server's rows come as they are, model by model, and later only what has changed", async () => {
+  const { controls } = client.server;
+  await client.call(({ ModelEventManager, ModelEvents, model }: Client) => {
+    for (const event of Object.values(ModelEvents)) {
+      ModelEventManager.addHandler(model.Contact, event, "none", ({ failure }: Client) => failure());
+    }
+  });
+  const start = Date.now() + 3_600_000;
+  controls.clock({ offset: 3_600_000 });
+  expect(await client.synchronize("DataImport", { modelDataImportConfig })).toMatchObject({
+    end: "success",
+    told: [
+      ...[["Account", 2], 2, ["Account", 0]],
+      ...[["Contact", 4], 4, ["Contact", 0]],
+      ...[["Activity", 3], 3, ["Activity", 0]],
+    ],
+    columns: { Contact: ["Name", "Account", "Id", "CreatedOn", "ModifiedOn"] },
+  });
+  expect(await names()).toEqual(contacts);
+  expect((await client.read("Contact"))[ann]).toMatchObject({ AccountId: id(101), Age: null });
+  expect(await client.read("SysMobileLog")).toEqual({});
+  const dates = Object.values(await client.read("SysMobileSyncDate")).map(({ LastSyncDate }) => String(LastSyncDate));
+  expect([dates.length, new Set(dates).size]).toEqual([3, 1]);
+  expect(Math.abs(Date.parse(`${dates[0]}`) - start)).toBeLessThan(10_000);
+
+  controls.row({ model: "Contact", id: id(2), values: { Name: "Ben Changed" } });
+  expect(await client.synchronize("DataImport", { modelDataImportConfig })).toMatchObject({
+    end: "success",
+    told: [["Account", "none"], ["Activity", "none"], ["Contact", 1], 1, ["Contact", 0]],
+  });
+  expect((await names())[1]).toBe("Ben Changed");
+});
+
+test("a row that is imported anew keeps its details", async () => {
+  const modelNames = ["ContactCommunication", "Contact"];
+  for (const Name of ["Ben", "Benjamin"]) {
+    client.server.controls.row({ model: "Contact", id: id(2), values: { Name } });
+    await client.synchronize("DataImport", { modelNames });
+    expect((await names())[1]).toBe(Name);
+    expect(Object.keys(await client.read("ContactCommunication"))).toEqual([id(401)]);
+  }
+});
+
+test("what the user has changed stays until the server knows it, even if that came while rows were on their way", async () => {
+  const { controls } = client.server;
+  await importContacts();
+  await client.call(change, ann, "Mine");
+  controls.rule({ match: { path: "skip=0" }, do: { hold: "page" } });
+  const end = importContacts({ ignoreModelLastSyncDate: true, pagesPerLoad: 1 });
+  await controls.held({ name: "page" });
+  await client.call(change, id(2), "Mine, too");
+  await client.call(change, id(3), null);
+  controls.release({ name: "page" });
+  expect(await end).toMatchObject({ end: "success", told: [["Contact", 4], 2, 4, ["Contact", 0]] });
+  expect(await names()).toEqual(["Mine", "Mine, too", "100% <b>"]);
+});
+
+test("without the log of the user's changes nothing is written", async () => {
+  await client.run("ALTER TABLE [SysMobileLog] RENAME TO [Gone]");
+  expect(await importContacts()).toMatchObject({ end: "failure" });
+  expect([await names(), await client.read("SysMobileSyncDate")]).toEqual([[], {}]);
+});
+
+test.each<[string, string, object]>([
+  ["the server's time can't be read", "getCurrentTimeInUTC", { status: 500, body: "broken" }],
+  ["a count can't be read", "$batch", { status: 500, body: "broken" }],
+  ["a page can't be read", "skip=", { status: 500, body: "broken" }],
+])("an import fails when %s, and the next one brings all", async (_, path, answer) => {
+  client.server.controls.rule({ match: { path, times: "always" }, do: answer });
+  expect(await importContacts()).toMatchObject({ end: "failure" });
+  expect(await client.read("SysMobileSyncDate")).toEqual({});
+  client.server.controls.reset();
+  expect(await importContacts()).toMatchObject({ end: "success" });
+  expect(await names()).toEqual(contacts);
+});
+
+test("an import that is stopped writes nothing of the rows that come", async () => {
+  const { controls } = client.server;
+  controls.rule({ match: { path: "skip=0" }, do: { hold: "page" } });
+  const end = importContacts();
+  await controls.held({ name: "page" });
+  await client.call(({ Sync }: Client) => Sync.DataImportSyncModule.stop());
+  controls.release({ name: "page" });
+  expect(await end).toMatchObject({ end: "stop", told: [["Contact", 4]] });
+  expect([await names(), await client.read("SysMobileSyncDate")]).toEqual([[], {}]);
+});
+
+test("an import that ends with the application, at whatever step, is made good by the next", async () => {
+  const { calls } = client.device;
+  const from = calls.length;
+  await importContacts();
+  const steps = calls.length - from;
+  for (let step = 1; step <= steps; step++) {
+    await client.run("DELETE FROM [Contact]", "DELETE FROM [SysMobileSyncDate]");
+    let count = 0;
+    const killed = new Promise<void>((resolve) => {
+      vi.spyOn(calls, "push").mockImplementation((...entries) => {
+        if (++count === step) {
+          client.kill();
+          resolve();
+        }
+        return Array.prototype.push.apply(calls, entries);
+      });
+    });
+    await Promise.race([killed, importContacts()]);
+    vi.restoreAllMocks();
+    await client.restart();
+    expect(await importContacts()).toMatchObject({ end: "success" });
+    expect(await names()).toEqual(contacts);
+  }
+});
+
+test("rows get their files, which tell of themselves, and are handed over", async () => {
+  const items = [{ Name: "SysImage", SyncColumns: ["Name", { Name: "Data", ImportBinaryData: true }] }];
+  const config = { modelDataImportConfig: items, ignoreModelLastSyncDate: true };
+  expect(await client.synchronize("DataImport", config)).toMatchObject({
+    end: "success",
+    told: [["SysImage", 1], 1, "ann.png", ["SysImage", 1]],
+  });
+  expect((await client.read("SysImage"))[id(301)]?.Data).toMatch(/ann\.png$/);
+  expect(await client.synchronize("DataImport", { ...config, ignoreBinaryData: true })).toMatchObject({
+    told: [["SysImage", 1], 1, ["SysImage", 0]],
+    columns: { SysImage: ["Name", "Id", "CreatedOn", "ModifiedOn"] },
+  });
+});
+
+const specified = { specifiedFilters: { Contact: { property: "Name", value: "Ben Smith" } } };
+test.each<[string, object, number, boolean]>([
+  ["all rows, and the date is kept", { ignoreModelLastSyncDate: true }, 4, true],
+  ["some rows, after which the others are still to come", { ...specified, ignoreModelLastSyncDate: true }, 1, false],
+  ["some rows, as if they were all", { ...specified, ignoreModelLastSyncDate: false }, 1, true],
+  ["as many rows as are allowed", { modelDataImportLimit: 3 }, 3, true],
+  ["rows that nobody counts", { shouldCalculateTotal: false }, 4, true],
+  [
+    "rows of records that the user may see",
+    { modelDataImportConfig: [{ Name: "Contact", SyncByParentObjectWithRights: "Account" }] },
+    2,
+    true,
+  ],
+  [
+    "rows that the configuration chooses",
+    { modelDataImportConfig: [{ Name: "Contact", SyncFilter: { property: "Age", value: 41 } }] },
+    1,
+    true,
+  ],
+])("an import may bring %s", async (_, config, count, isDated) => {
+  const end = await client.call(
+    (Quovane: Client, config: Client) =>
+      new Promise((success, failure) => {
+        const { Contact } = config.specifiedFilters ?? {};
+        if (Contact) config.specifiedFilters.Contact = new Quovane.Filter(Contact);
+        const answers = { success: () => success("success"), failure };
+        Quovane.Sync.DataImportSyncModule.synchronize({
+          ...{ modelNames: ["Contact"], pageSize: 2, pagesPerLoad: 2 },
+          ...config,
+          ...answers,
+        });
+      }),
+    config,
+  );
+  expect(end).toBe("success");
+  expect(await names()).toHaveLength(count);
+  expect(Object.keys(await client.read("SysMobileSyncDate"))).toHaveLength(isDated ? 1 : 0);
+});
+
+test("the records to which rows refer can come along, as lists show them", async () => {
+  const { columns } = await importContacts({
+    modelColumns: { Contact: ["Name", "Account"] },
+    expandLookups: ["Account"],
+  });
+  expect(columns).toEqual({ Contact: ["Name", "Account", "Id", "CreatedOn", "ModifiedOn", "Account.Name"] });
+  expect(Object.values(await client.read("Account")).map(({ Name }) => Name)).toEqual(["Alpha", "beta & Söhne"]);
+});

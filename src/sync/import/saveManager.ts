@@ -1,0 +1,74 @@
+import { QueryConflictResolutionStrategies, type QueryConflictResolutionStrategy } from "#core/vocabulary/enums";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { dbExecutor } from "#database/executor";
+import { InsertBuilder } from "#database/sql/insertBuilder";
+import { classOf } from "#database/sql/models";
+import { type Answers, answer, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { changedRecordsSql } from "./waitingChanges";
+
+/** So many rows are written by one statement, which is much faster than a statement for each. */
+const rowsAtOnce = 100;
+
+export interface SaveConfig extends Answers {
+  records: readonly BaseModel[];
+  /** What becomes of rows that are there; unless told otherwise they are replaced. */
+  insertConflictResolutionStrategy?: QueryConflictResolutionStrategy | null | undefined;
+}
+
+/**
+ * Writes the server's rows of one model into its table, all in one transaction. The server knows them: no change is logged,
+ * stamped or told. What the user has changed, and the server doesn't know yet, stays as it is.
+ */
+@published("Quovane.Sync.ModelDataSaveManager")
+export class ModelDataSaveManager extends options(Base, {
+  modelName: "",
+  /** Column paths; of other records only what lists show of them is kept. */
+  syncColumns: [] as string[],
+  useAllColumns: false,
+  /** Whether the records to which lookups refer are written as well, unless they are there. */
+  shouldInsertLookups: false,
+}) {
+  save({ records, insertConflictResolutionStrategy, ...answers }: SaveConfig): void {
+    answer(answers, async () => {
+      const model = classOf(this.modelName);
+      const queryConfig = QueryConfig.create({
+        modelName: this.modelName,
+        columns: this.getColumns(model),
+        insertConflictResolutionStrategy: insertConflictResolutionStrategy ?? QueryConflictResolutionStrategies.Replace,
+        isLogged: false,
+        updateSysColumns: false,
+      });
+      const build = (record: BaseModel) => InsertBuilder.build({ model, queryConfig, record });
+      const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns) : [];
+      for (let start = 0; start < records.length; start += rowsAtOnce) {
+        sqls.push(joinRows(records.slice(start, start + rowsAtOnce).map(build), this.modelName));
+      }
+      await promised((saved) => dbExecutor.executeSql({ sqls, isCancelable: false, ...saved }));
+      return [];
+    });
+  }
+
+  /** The primary column comes first: by that place the database knows it. */
+  private getColumns(model: BaseModelClass): string[] {
+    const columns = this.useAllColumns ? model.getColumnNames() : this.syncColumns;
+    return [...new Set([model.PrimaryColumnName ?? "Id", ...columns])];
+  }
+}
+
+/** Many records refer to the same ones. */
+function lookupSqls(records: readonly BaseModel[], columns: readonly string[]): string[] {
+  return [...new Set(records.flatMap((record) => InsertBuilder.buildCachingSqlForLookups(record, columns)))];
+}
+
+/** Makes one statement of those that add a row each, which leaves out what the user has changed by the time it runs. */
+function joinRows(sqls: readonly string[], modelName: string): string {
+  const values = " VALUES ";
+  const [first = ""] = sqls;
+  const end = first.indexOf(values);
+  const rows = sqls.map((sql) => sql.slice(end + values.length)).join(",");
+  return `${first.slice(0, end)} SELECT * FROM (VALUES ${rows}) WHERE [column1] NOT IN (${changedRecordsSql(modelName)})`;
+}

@@ -1,0 +1,35 @@
+import type { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { classOf } from "#database/sql/models";
+import type { ImportItem } from "#structure/manifest";
+import { Base } from "#toolkit/classes/base";
+import { published } from "#toolkit/classes/publish";
+import type { SyncScheduleManager } from "../dates/scheduleManager";
+import type { BaseModelDataLoader } from "../loading/modelDataLoader";
+import type { FileColumn } from "./importedColumns";
+import type { ModelDataSaveManager } from "./saveManager";
+
+/** A model while a run imports or merges its rows. */
+@published("Quovane.Sync.DataImportSyncItem", { also: ["Quovane.DataImportSyncItem"] })
+export class DataImportSyncItem extends Base {
+  modelName = "";
+  model!: BaseModelClass;
+  dataImportConfig: ImportItem = {};
+  syncColumns: string[] = [];
+  /** The column whose files are imported. */
+  importBinaryDataColumnConfig: FileColumn | null = null;
+  filters: Filter | null = null;
+  lastSyncDateFilter: Filter | null = null;
+  lastSyncDate: Date | null = null;
+  dataLoadManager!: BaseModelDataLoader;
+  dataSaveManager!: ModelDataSaveManager;
+  syncScheduleManager!: SyncScheduleManager;
+  recordsImported = 0;
+  /** The rows for whoever wants them when the model is done. */
+  records: BaseModel[] = [];
+
+  override construct({ modelName }: { modelName: string }): void {
+    this.modelName = modelName;
+    this.model = classOf(modelName);
+  }
+}

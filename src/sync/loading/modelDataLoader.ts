@@ -68,7 +68,8 @@ export class BaseModelDataLoader extends options(Base, {
   /** Unknown until the rows are counted. */
   totalCount: number | null = null;
   totalPages: number | null = null;
-  private isLimited = false;
+  /** Whether there are more rows than are read. */
+  isLimited = false;
   private nextLoad: Promise<Load> | null = null;
 
   /** The kind of proxy through which the rows are read. */

@@ -1,0 +1,135 @@
+import { ColumnTypes, ModelEvents } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import { EventManager } from "#data/models/eventManager";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { AllRecords } from "#data/stores/paging";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { dbExecutor, type StatementResult } from "#database/executor";
+import { sqlValues } from "#database/sql/literals";
+import { encodeName } from "#database/sql/names";
+import { promised } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import { readRecords } from "../loading/readRecords";
+import { appSyncModule } from "../services/syncModules";
+import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
+import type { DataImportSyncItem } from "./syncItem";
+import { neededRecordsSql } from "./waitingChanges";
+
+export interface DataMergeConfig extends DataSyncConfig {
+  /** How many local identifiers are read at once. */
+  sqlLoadingIdPageSize?: number | null;
+}
+
+type Merge = DataSync<DataMergeConfig>;
+
+/** So many rows are fetched before they are written. */
+const fetchedAtOnce = 100;
+
+/**
+ * Compares which records the server shows to the user with those on the device: the import hears only of changes, not of
+ * records that were deleted, or that the user may see no more, or again.
+ */
+@published("Quovane.Sync.DataMergeSyncModule")
+export class DataMergeSyncModule extends BaseDataSyncModule {
+  static importingIdPageSize = 10_000;
+  static importingIdPagesPerLoad = 5;
+  static sqlLoadingIdPageSize = 10_000;
+
+  static override initializeModelDataLoadManager(item: DataImportSyncItem, { config }: Merge): void {
+    const pageSize = config.pageSize || this.importingIdPageSize;
+    const pagesPerLoad = config.pagesPerLoad || this.importingIdPagesPerLoad;
+    item.dataLoadManager = this.createLoader(item, [keyOf(item)], { ...config, pageSize, pagesPerLoad });
+  }
+
+  static override shouldSyncModel(modelName: string): boolean {
+    return super.shouldSyncModel(modelName) && appSyncModule().getHandler().shouldMergeModel(modelName);
+  }
+
+  static override async doSyncNextModel(item: DataImportSyncItem, sync: Merge): Promise<void> {
+    item.dataLoadManager.filters = await this.createFilters(item, sync);
+    await sync.run.proceed();
+    const shown = new Set<string>();
+    if ((await this.countRows(item, sync)) !== 0) {
+      for await (const records of this.readLoads(item, sync)) for (const record of records) shown.add(idOf(record));
+    }
+    const present = await this.loadLocalIds(item, sync);
+    const missing = [...shown].filter((id) => !present.has(id));
+    const gone = [...present].filter((id) => !shown.has(id));
+    await this.addRecords(item, missing.reverse(), sync);
+    // What isn't in a list that was cut may well be at the server.
+    if (!item.dataLoadManager.isLimited) await this.removeRecords(item, gone.reverse(), sync);
+  }
+
+  static async loadLocalIds(item: DataImportSyncItem, { config }: Merge): Promise<Set<string>> {
+    const size = config.sqlLoadingIdPageSize || this.sqlLoadingIdPageSize;
+    const key = encodeName(keyOf(item));
+    const select = `SELECT ${key} AS [Id] FROM ${encodeName(item.modelName)}`;
+    const ids = new Set<string>();
+    // Each page begins behind the last identifier of the one before: the user may add or delete records meanwhile.
+    for (let last: string | null = null, count = size; count === size; ) {
+      const condition = last === null ? "" : ` WHERE ${key} > ${literal(last)}`;
+      const page = await execute(`${select}${condition} ORDER BY ${key} LIMIT ${Number(size)}`);
+      count = page.rows.length;
+      for (let index = 0; index < count; index++) {
+        last = String(page.rows.item(index).Id);
+        ids.add(last);
+      }
+    }
+    return ids;
+  }
+
+  static async addRecords(item: DataImportSyncItem, ids: readonly string[], sync: Merge): Promise<void> {
+    for (let start = 0; start < ids.length; start += fetchedAtOnce) {
+      const records: BaseModel[] = [];
+      for (const id of ids.slice(start, start + fetchedAtOnce)) records.push(...(await readAtServer(item, id)));
+      await sync.run.proceed();
+      await this.saveModelData(item, records, sync);
+    }
+  }
+
+  /** Erases records with the events of their model. Those that the user has changed stay until the server knows of that. */
+  static async removeRecords(item: DataImportSyncItem, ids: readonly string[], { run }: Merge): Promise<void> {
+    if (ids.length === 0) return;
+    const needed = await neededRecordsSql(item.modelName);
+    const { rows } = await execute(`SELECT [RecordId] AS [Id] FROM (${needed})`);
+    const kept = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).Id));
+    const key = encodeName(keyOf(item));
+    for (const id of ids) {
+      if (kept.has(id)) continue;
+      await run.proceed();
+      const record = item.model.create({ [keyOf(item)]: id }) as BaseModel;
+      await tell(record, ModelEvents.BeforeDelete);
+      const condition = `${key} = ${literal(id)} AND ${key} NOT IN (${needed})`;
+      const { rowsAffected } = await execute(`DELETE FROM ${encodeName(item.modelName)} WHERE ${condition}`);
+      if (rowsAffected !== 0) await tell(record, ModelEvents.AfterDelete);
+    }
+  }
+}
+
+const keyOf = ({ model }: DataImportSyncItem) => model.PrimaryColumnName ?? "Id";
+const idOf = (record: BaseModel) => String(record.getPrimaryColumnValue());
+const literal = (id: string) => sqlValues.convert(id, ColumnTypes.guid);
+
+async function execute(sql: string): Promise<StatementResult> {
+  const [result] = await promised<StatementResult[]>((answers) =>
+    dbExecutor.executeSql({ sqls: [sql], isCancelable: false, disableLog: true, ...answers }),
+  );
+  return result as StatementResult;
+}
+
+/** No record when it has gone meanwhile. */
+function readAtServer({ model, modelName, syncColumns }: DataImportSyncItem, id: string): Promise<BaseModel[]> {
+  const columns = [...syncColumns];
+  const queryConfig = QueryConfig.create({ modelName, columns, expandLookupColumns: false, autoSetProxy: false });
+  const filters = model.createPrimaryColumnFilter(id);
+  const proxy = dataUtils.getOnlineProxy();
+  return readRecords({ queryConfig, filters, proxy, pageSize: AllRecords, isCancelable: false });
+}
+
+function tell(record: BaseModel, event: (typeof ModelEvents)["BeforeDelete" | "AfterDelete"]): Promise<void> {
+  const queryConfig = QueryConfig.create({ modelName: record.modelName, isLogged: false });
+  return promised<void>((answers) => {
+    const success = () => answers.success(undefined);
+    EventManager.executeEventHandlers({ records: [record], event, queryConfig, ...answers, success });
+  });
+}

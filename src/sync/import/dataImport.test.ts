@@ -153,6 +153,30 @@ test("rows get their files, which tell of themselves, and are handed over", asyn
     told: [["SysImage", 1], 1, ["SysImage", 0]],
     columns: { SysImage: ["Name", "Id", "CreatedOn", "ModifiedOn"] },
   });
+  // The first column that says anything of files says it for all.
+  items[0]?.SyncColumns.unshift({ Name: "ModifiedBy", ImportBinaryData: false });
+  expect(await client.synchronize("DataImport", config)).toMatchObject({
+    told: [["SysImage", 1], 1, ["SysImage", 0]],
+    columns: { SysImage: ["ModifiedBy", "Name", "Data", "Id", "CreatedOn", "ModifiedOn"] },
+  });
+});
+
+test("the full run may leave models out", async () => {
+  await client.call((Quovane: Client) => {
+    const getHandler = () => ({
+      shouldImportModel: (name: string) => name !== "Contact",
+      shouldMergeModel: () => false,
+    });
+    Quovane.define("Quovane.Sync.AppSyncModule", { extend: "Quovane.Sync.BaseSyncModule", statics: { getHandler } });
+  });
+  const modelNames = ["Contact", "Unknown", "Account"];
+  expect(await client.synchronize("DataImport", { modelNames })).toMatchObject({
+    end: "success",
+    told: [["Account", 2], 2, ["Account", 0]],
+  });
+  await client.run("DELETE FROM [Account]");
+  expect(await client.synchronize("DataMerge", { modelNames })).toMatchObject({ end: "success" });
+  expect(await client.read("Account")).toEqual({});
 });
 
 const specified = { specifiedFilters: { Contact: { property: "Name", value: "Ben Smith" } } };

@@ -31,7 +31,7 @@ export async function restoreFromServer(change: Change): Promise<void> {
 
 async function restoringSqls(record: BaseModel, recordId: string): Promise<string[]> {
   const sqls = [insertingSql(record, QueryConflictResolutionStrategies.None)];
-  for (const { modelName, path } of await cascadesOf(record.modelName)) {
+  for (const { modelName, path } of await cascadesOf(record.modelName, isImported)) {
     const details = await readAtServer(modelName, path, recordId);
     sqls.push(...details.map((detail) => insertingSql(detail, QueryConflictResolutionStrategies.Ignore)));
     sqls.push(erasingAgainSql(modelName));
@@ -75,13 +75,14 @@ interface Cascade {
   readonly path: string;
 }
 
-async function cascadesOf(modelName: string): Promise<Cascade[]> {
+/** The records that are erased along with one of the model, as far as they are of models that count. */
+export async function cascadesOf(modelName: string, counts: (model: ModelMetadata) => boolean): Promise<Cascade[]> {
   const revision = currentUserInfo.getCurrentRevision();
   if (revision === null) return [];
   const metadata = await promised<MetadataManager>((answers) =>
     MetadataManagerFactory.createFromRevision({ revision, ...answers }),
   );
-  const models = [...metadata.getMetadataForAllModels().values()].filter(isImported);
+  const models = [...metadata.getMetadataForAllModels().values()].filter(counts);
   return cascadesBelow([modelName], "", models);
 }
 

@@ -1,0 +1,229 @@
+import { createExceptionByError, Exception } from "#core/failures/exceptions";
+import { logger } from "#core/log/logger";
+import { LogActions, SyncSteps } from "#core/vocabulary/enums";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { applicationConfig } from "#structure/applicationConfig";
+import { isSilence, promised, run as runCallback } from "#toolkit/answer";
+import { find } from "#toolkit/classes/registry";
+import type { LogRecord } from "../changeLog/logManager";
+import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
+import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
+import { keepData, type RefusalMemory } from "../refusals/memory";
+import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
+import type { SyncConfig, SyncRun } from "../runs/syncRun";
+import { appSyncModule } from "../services/syncModules";
+import { sendFiles } from "./files";
+import { clearDelivered, eraseHere, readLocalRecords, recordWith } from "./localRecords";
+import { dropMissingReferences } from "./missingReferences";
+import { isObstacle } from "./obstacles";
+import { changedColumns, RecordExportManager } from "./recordExportManager";
+import { type ExportOrder, forgetChanges, takeChanges } from "./waitingChanges";
+
+export interface ExportProgress {
+  syncStep: number;
+  /** What is sent: the caption of a model. */
+  itemName?: string;
+  itemsSynchronized?: number;
+  itemCount?: number;
+}
+
+export interface ExportConfig extends SyncConfig {
+  appMetadata?: ExportOrder | null;
+  /** Whether the run to which the export belongs has read which records the server has merged. */
+  areMergesRead?: boolean;
+  synchronizationBegin?: ((progress: ExportProgress) => void) | null;
+  itemSynchronized?: ((progress: ExportProgress) => void) | null;
+}
+
+/** A record is sent again so many times at most, each time with something mended. */
+const maxRepairs = 5;
+
+const idOf = (logRecord: LogRecord) => (logRecord.get("RecordId") as string).toLowerCase();
+
+/**
+ * One export: sends the changes of the device to the server, and forgets each when the server has it. What the server refuses
+ * stays, and is told at the end.
+ */
+export class ChangeExport {
+  readonly refused: ExportFailure[] = [];
+  readonly memory: RefusalMemory = {};
+  total = 0;
+  processed = 0;
+  /** Records that the server hasn't made or erased as it was told: what comes later of them has to wait. */
+  private readonly unsettled = new Set<string>();
+  /** What is here only until the server has it, by models. */
+  private readonly toClear = new Map<string, Set<string>>();
+
+  constructor(readonly run: SyncRun<ExportConfig>) {}
+
+  /** Answers what the run's caller gets. */
+  async work(send: (changes: readonly LogRecord[]) => Promise<void>): Promise<unknown[]> {
+    const changes = await takeChanges(this.run.config.appMetadata);
+    this.total = changes.length;
+    await promised<void>((answers) => ErrorLogManager.erase(answers));
+    if (changes.length === 0) return [];
+    try {
+      await send(changes);
+    } catch (error) {
+      if (!isSilence(error)) await this.writeRefused();
+      throw error;
+    } finally {
+      for (const [modelName, ids] of this.toClear) await clearDelivered(modelName, ids).catch(() => {});
+    }
+    await this.writeRefused();
+    return [this.refused];
+  }
+
+  /** Sends each change with a request of its own. */
+  async exportEach(changes: readonly LogRecord[]): Promise<void> {
+    for (const logRecord of changes) {
+      await this.run.proceed();
+      const modelName = logRecord.get("ModelName") as string;
+      const itemName = find<BaseModelClass>(modelName)?.Caption || modelName;
+      const progress = () => ({
+        ...{ syncStep: SyncSteps.ExportData, itemName },
+        ...{ itemsSynchronized: this.processed, itemCount: this.total },
+      });
+      this.tell("synchronizationBegin", progress());
+      if (this.isReady(logRecord)) await this.exportChange(logRecord);
+      this.processed++;
+      this.tell("itemSynchronized", progress());
+    }
+  }
+
+  tell(event: "synchronizationBegin" | "itemSynchronized", progress: ExportProgress): void {
+    const { config } = this.run;
+    runCallback(config[event], config.scope, [progress]);
+  }
+
+  private async exportChange(logRecord: LogRecord): Promise<void> {
+    const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
+    const record =
+      logRecord.get("Action") === LogActions.Delete
+        ? recordWith(modelName, id)
+        : (await readLocalRecords(modelName, [id])).get(idOf(logRecord));
+    if (!record) await forgetChanges([logRecord]);
+    else if (this.isWanted(logRecord)) await this.deliver(logRecord, record);
+  }
+
+  /** Whether a change can be sent before others of the same record. */
+  isReady(logRecord: LogRecord): boolean {
+    if (this.unsettled.has(idOf(logRecord))) return false;
+    const modelName = logRecord.get("ModelName") as string;
+    if (find(modelName)) return true;
+    logger.error(`The change log names the model ${modelName}, which isn't known`);
+    return false;
+  }
+
+  isWanted(logRecord: LogRecord): boolean {
+    const isWanted = appSyncModule().getHandler().shouldExportLogRecord(logRecord);
+    if (!isWanted) this.leave(logRecord);
+    return isWanted;
+  }
+
+  private leave(logRecord: LogRecord): void {
+    if (logRecord.get("Action") !== LogActions.Update) this.unsettled.add(idOf(logRecord));
+  }
+
+  /**
+   * Sends a change, once more after each mending, and then the record's files. `isTold`: the server has the change already;
+   * `refusal`: it was sent before, and refused.
+   */
+  async deliver(logRecord: LogRecord, record: BaseModel, isTold = false, refusal?: unknown): Promise<void> {
+    const isErased = logRecord.get("Action") === LogActions.Delete;
+    let failure = refusal;
+    for (let repairs = 0; ; ) {
+      try {
+        if (failure) throw failure;
+        if (!isTold) await promised<void>((answers) => RecordExportManager.export({ logRecord, record, ...answers }));
+        isTold = true;
+        if (!isErased) await sendFiles(record, changedColumns(logRecord, record));
+        break;
+      } catch (error) {
+        failure = undefined;
+        const next = await this.settle(logRecord, record, error, isTold, repairs < maxRepairs);
+        if (next === "over") return;
+        if (next === "done" && isTold) break;
+        isTold = next === "done";
+        if (next === "again") repairs++;
+      }
+    }
+    await this.forget([logRecord]);
+  }
+
+  /** The server has what these changes tell. */
+  async forget(logRecords: readonly LogRecord[]): Promise<void> {
+    await forgetChanges(logRecords);
+    for (const logRecord of logRecords) {
+      const modelName = logRecord.get("ModelName") as string;
+      if (logRecord.get("Action") === LogActions.Delete || !applicationConfig.getModelConfig(modelName).Autoclear)
+        continue;
+      const ids = this.toClear.get(modelName) ?? new Set();
+      this.toClear.set(modelName, ids.add(logRecord.get("RecordId") as string));
+    }
+  }
+
+  /** Finds out what a failure means for a change, and does what follows from it. */
+  private async settle(
+    logRecord: LogRecord,
+    record: BaseModel,
+    error: unknown,
+    isTold: boolean,
+    mayRepeat: boolean,
+  ): Promise<"done" | "again" | "over"> {
+    if (isSilence(error) || isObstacle(error)) throw error;
+    // A later export has taken over.
+    if (!this.run.isCurrent()) await this.run.proceed();
+    const exception = error instanceof Exception ? error : createExceptionByError(error as Error);
+    const { memory } = this;
+    const areMergesRead = this.run.config.areMergesRead === true;
+    const refusal = { logRecord, record, exception, memory, areMergesRead };
+    const resolution = await promised<Resolution>(({ success, cancelled }) =>
+      dataExportExceptionResolver.resolve({ ...refusal, callback: success, cancelled }),
+    );
+    const { isIgnorable, isNotActual, isResolved, potentialIrrelevantRecords: doubtful, additionalData } = resolution;
+    const keep = (data?: RefusalData) => {
+      const [logRecordId, action] = [logRecord.getId() as string, logRecord.get("Action") as string];
+      const recordId = record.getPrimaryColumnValue() as string;
+      this.refused.push({ logRecordId, recordId, action, exception, additionalData: data });
+      if (!isTold) this.leave(logRecord);
+      return "over" as const;
+    };
+    if (!isIgnorable) return keep(additionalData);
+    if (!isNotActual && !isResolved) return "done";
+    if (isNotActual && !doubtful) {
+      await eraseHere(record.modelName, logRecord.get("RecordId") as string);
+      await forgetChanges([logRecord]);
+      return "over";
+    }
+    const found = isNotActual && (await dropMissingReferences(logRecord, record, doubtful ?? [], areMergesRead));
+    if (found === "dropped") {
+      await forgetChanges([logRecord]);
+      return "over";
+    }
+    if (found !== "none" && mayRepeat) return "again";
+    // It was taken for settled, and what refers to the record has to know better.
+    const data = referenceData(record, doubtful ?? []);
+    BaseActionExceptionResolver.setExceptionsData({ ...refusal, callback: () => {} });
+    keepData(memory, record.getPrimaryColumnValue() as string, data);
+    return keep(data);
+  }
+
+  /** What the user reads when the export has ended. It ends all the same when that can't be written. */
+  private async writeRefused(): Promise<void> {
+    if (this.refused.length === 0 || !this.run.isCurrent()) return;
+    const dataExportExceptionConfigs = this.refused;
+    await promised<void>(({ success, cancelled }) =>
+      ErrorLogManager.writeExportErrorLogs({ dataExportExceptionConfigs, callback: () => success(), cancelled }),
+    );
+  }
+}
+
+function referenceData(record: BaseModel, doubtful: readonly DoubtfulRecord[]): RefusalData {
+  return {
+    exceptionType: "Quovane.ODataDbOperationException",
+    exceptionSubtype: ExceptionKeys.ForeignKeyException,
+    primaryDisplayValue: record.getPrimaryDisplayColumnValue(),
+    potentialErrorColumns: doubtful.map(({ columnName: name }) => record.self.ColumnConfigs.get(name)?.caption || name),
+  };
+}

@@ -1,0 +1,44 @@
+import {
+  DataExportException,
+  Exception,
+  FileTransferException,
+  FileTransferExceptionCodes,
+} from "#core/failures/exceptions";
+import { logger } from "#core/log/logger";
+import type { BaseModel } from "#data/models/baseModel";
+import { fileLoader } from "#remote/files/fileLoader";
+import { BaseOnlineProxy, type BinaryData, isOnDevice } from "#remote/proxies/baseOnlineProxy";
+import { promised } from "#toolkit/answer";
+import { formatText } from "#toolkit/text/format";
+import { isObstacle } from "./obstacles";
+
+/**
+ * Sends the files that a record holds in these columns, all at once. What isn't on the device costs only itself; of other
+ * failures the first is thrown when all have ended.
+ */
+export async function sendFiles(record: BaseModel, columns: readonly string[]): Promise<void> {
+  const files = BaseOnlineProxy.getBinaryDataConfigFromRecord(record, columns) ?? [];
+  const failures: unknown[] = [];
+  await Promise.all(files.map((file) => send(file).catch((error) => failures.push(error))));
+  if (failures.length > 0) throw failures.find(isObstacle) ?? failures[0];
+}
+
+async function send(file: BinaryData): Promise<void> {
+  const { record: fileRecord, column: fileColumnName } = file;
+  const passOver = (innerException: Exception) =>
+    logger.error(DataExportException.create({ record: fileRecord, innerException }));
+  if (!isOnDevice(file)) {
+    const message = formatText("File path ({0}) is already web url", fileRecord.get(fileColumnName));
+    passOver(Exception.create({ message }));
+    return;
+  }
+  try {
+    await promised<void>((answers) =>
+      fileLoader.upload({ fileRecord, fileColumnName, isCancelable: false, ...answers }),
+    );
+  } catch (error) {
+    const isMissing = error instanceof FileTransferException && error.code === FileTransferExceptionCodes.FileNotFound;
+    if (!isMissing) throw error;
+    passOver(error);
+  }
+}

@@ -117,7 +117,7 @@ export class ExportingClient {
 
 function configure({ ApplicationConfig, ServerInfo }: Client, manifest: object): void {
   ApplicationConfig.load([manifest]);
-  ServerInfo.initialize("7.14.2");
+  ServerInfo.initialize("Product (7.14.2)");
 }
 
 async function clear({ Sql }: Client, tables: string[]): Promise<void> {

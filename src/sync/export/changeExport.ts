@@ -51,6 +51,8 @@ export class ChangeExport {
   processed = 0;
   /** Records that the server hasn't made or erased as it was told: what comes later of them has to wait. */
   private readonly unsettled = new Set<string>();
+  /** Records that have lost what the server refused: other refusals of the same request say nothing of them any more. */
+  private readonly mended = new WeakSet<BaseModel>();
   /** What is here only until the server has it, by models. */
   private readonly toClear = new Map<string, Set<string>>();
 
@@ -131,7 +133,7 @@ export class ChangeExport {
    */
   async deliver(logRecord: LogRecord, record: BaseModel, isTold = false, refusal?: unknown): Promise<void> {
     const isErased = logRecord.get("Action") === LogActions.Delete;
-    let failure = refusal;
+    let failure = this.mended.has(record) ? undefined : refusal;
     for (let repairs = 0; ; ) {
       try {
         if (failure) throw failure;
@@ -145,7 +147,9 @@ export class ChangeExport {
         if (next === "over") return;
         if (next === "done" && isTold) break;
         isTold = next === "done";
-        if (next === "again") repairs++;
+        if (next !== "again") continue;
+        this.mended.add(record);
+        repairs++;
       }
     }
     await this.forget([logRecord]);

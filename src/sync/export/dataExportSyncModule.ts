@@ -1,8 +1,11 @@
+import { dataUtils } from "#data/utilities/dataUtils";
 import { published } from "#toolkit/classes/publish";
+import type { LogRecord } from "../changeLog/logManager";
 import type { ExportFailure } from "../errorLog/errorLogManager";
 import { BaseActionExceptionResolver } from "../refusals/resolvers";
 import { BaseSyncModule } from "../runs/baseSyncModule";
 import type { SyncRun } from "../runs/syncRun";
+import { exportInBatches } from "./batches";
 import { ChangeExport, type ExportConfig } from "./changeExport";
 
 /** Sends what was changed on the device to the server. The statics tell of the latest export. */
@@ -12,6 +15,8 @@ import { ChangeExport, type ExportConfig } from "./changeExport";
 })
 export class DataExportSyncModule extends BaseSyncModule {
   declare static latestExport: ChangeExport | null;
+  /** The most changes that travel together. */
+  static maxRequestsPerBatch = 1000;
 
   /** The changes of the latest export that the server didn't take. */
   static get exportExceptionPool(): readonly ExportFailure[] {
@@ -30,6 +35,10 @@ export class DataExportSyncModule extends BaseSyncModule {
     const latest = new ChangeExport(run);
     this.latestExport = latest;
     BaseActionExceptionResolver.ExceptionsData = latest.memory;
-    void run.work(() => latest.work((changes) => latest.exportEach(changes)));
+    const send = (changes: readonly LogRecord[]) =>
+      dataUtils.useBatchExport()
+        ? exportInBatches(latest, changes, this.maxRequestsPerBatch)
+        : latest.exportEach(changes);
+    void run.work(() => latest.work(send));
   }
 }

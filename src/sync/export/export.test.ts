@@ -2,6 +2,8 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
 import { ann, id } from "../../../dev/server/tests/smallCompany";
 import { ExportingClient } from "../../../tests/exportingClient";
 
+type Client = any;
+
 let client: ExportingClient;
 beforeAll(async () => {
   client = await ExportingClient.start();
@@ -9,18 +11,186 @@ beforeAll(async () => {
 beforeEach(() => client.reset());
 afterAll(() => client.close());
 
-describe.each([["one by one", false]])("changes that are sent %s", (_, isBatch) => {
+const controls = () => client.started.server.controls;
+const here = () => client.read("here");
+const there = () => client.read("at the server");
+/** Which records with one of these identifiers the device has, and which the server. */
+const present = async (...ids: string[]) =>
+  [await here(), await there()].map((records) => ids.filter((id) => id in records));
+
+/** Makes records that the server has, and others erase one of them then. */
+async function eraseByOthers(model: string, erased: string, name = "Name"): Promise<void> {
+  await client.do({ model, id: erased, values: { [name]: "Old" }, isNew: true });
+  expect(await client.export()).toEqual(["success"]);
+  controls().row({ model, id: erased, values: null });
+}
+
+/** Writes a file on the device; answers its address. */
+async function writeFile({ File }: Client, text: string): Promise<string> {
+  const file = await File.create({ name: `${text}.txt` });
+  await file.write({ text });
+  return file.toURL();
+}
+
+describe.each([
+  ["one by one", false],
+  ["in batches", true],
+])("changes that are sent %s", (_, isBatch) => {
   beforeEach(() => client.choose(isBatch));
 
-  test("reach the server", async () => {
+  test("a file follows its record, also when that is there already, and one that is gone costs only itself", async () => {
+    const Data = await client.call(writeFile, "photo");
     await client.do(
-      { model: "Account", id: id(501), values: { Name: "Acme" }, isNew: true },
-      { model: "Contact", id: id(502), values: { Name: "Cem", Account: id(501) }, isNew: true },
-      { model: "Contact", id: ann, values: { Name: "Anna" } },
-      { model: "Activity", id: id(201), values: null },
+      { model: "SysImage", id: id(501), values: { Name: "a.txt", Data }, isNew: true },
+      { model: "SysImage", id: id(502), values: { Name: "b.txt", Data: `${Data}.gone` }, isNew: true },
     );
+    const puts = () =>
+      controls()
+        .log()
+        .filter(({ method }) => method === "PUT").length;
+    controls().rights({ model: "SysImage", write: false });
+    expect(await client.export()).toEqual(["success", ["create", id(501)], ["create", id(502)]]);
+    expect(puts()).toBe(0);
+    controls().rights({ model: "SysImage", write: true });
+    controls().rule({
+      match: { method: "POST", path: isBatch ? "$batch" : "SysImage", times: "always" },
+      do: { drop: "after" },
+    });
+    expect(await client.export()).toEqual(["NoInternetConnectionException"]);
+    controls().rules.restore([]);
     expect(await client.export()).toEqual(["success"]);
-    expect(await client.read("here")).toEqual(await client.read("at the server"));
-    expect(await client.waiting()).toEqual([]);
+    const { store } = client.started.server;
+    expect(String(await store.readFile("SysImage", id(501), "Data"))).toBe("photo");
+    expect([await present(id(502)), await client.waiting()]).toEqual([[[id(502)], [id(502)]], []]);
   });
+
+  test.each([
+    ["loses it, if it has a section", "Contact", { Name: "New" }, "Account", true, [[id(502)], [id(502)]]],
+    ["goes as well, if it has none", "ContactCommunication", { Number: "1" }, "Contact", true, [[], []]],
+    [
+      "is as at the server, if it was there",
+      "Account",
+      { Name: "New" },
+      "PrimaryContact",
+      false,
+      [[id(101)], [id(101)]],
+    ],
+  ] as const)("a record whose reference others have erased %s", async (_, model, values, column, isNew, left) => {
+    const referred = model === "Contact" ? "Account" : "Contact";
+    await eraseByOthers(referred, id(501));
+    const changed = isNew ? id(502) : id(101);
+    await client.do({ model, id: changed, values: { ...values, [column]: id(501) }, isNew });
+    // What isn't found may have been merged.
+    expect(await client.export({ areMergesRead: false })).toEqual(["success", [expect.any(String), changed]]);
+    expect((await here())[changed]).toMatchObject({ [column]: id(501) });
+    expect(await client.export()).toEqual(["success"]);
+    expect([await present(id(501), changed), await client.waiting()]).toEqual([left, []]);
+    expect((await here())[changed]).toEqual((await there())[changed]);
+  });
+
+  test("a record that others have erased goes with its change, once it is known that it wasn't merged", async () => {
+    await eraseByOthers("Contact", id(501));
+    await client.do({ model: "Contact", id: id(501), values: { Name: "Mine" } });
+    expect(await client.export({ areMergesRead: false })).toEqual(["success", ["update", id(501)]]);
+    expect(await present(id(501))).toEqual([[id(501)], []]);
+    expect(await client.export()).toEqual(["success"]);
+    expect([await present(id(501)), await client.waiting()]).toEqual([[[], []], []]);
+  });
+
+  test("what depends on a refused change waits with it, and the user is told why", async () => {
+    await client.do({ model: "Contact", id: id(501), values: { Name: "New", Email: "a@b.c" }, isNew: true });
+    controls().row({ model: "Contact", id: ann, values: { Email: "a@b.c" } });
+    await client.do({ model: "Activity", id: id(502), values: { Title: "Call", Contact: id(501) }, isNew: true });
+    const refused = ["success", ["create", id(501)], ["create", id(502)]];
+    expect(await client.export()).toEqual(refused);
+    await client.do({ model: "Contact", id: id(501), values: { Name: "Newer" } });
+    expect(await client.export()).toEqual(refused);
+    const told = await client.call(async ({ DataUtils }: Client) => {
+      const rows = await DataUtils.load({ modelName: "SysMobileSyncErrorLog" });
+      return rows.map((row: Client) => JSON.parse(row.get("AdditionalData")).exceptionSubtype).sort();
+    });
+    expect(told).toEqual(["ForeignKeyException", "UniqueIndexException"]);
+    await client.do({ model: "Contact", id: id(501), values: { Email: "d@e.f" } });
+    expect(await client.export()).toEqual(["success"]);
+    expect((await there())[id(501)]).toEqual((await here())[id(501)]);
+  });
+
+  test("records that are here until the server has them go when nothing of them or their details waits", async () => {
+    await client.call(({ ApplicationConfig }: Client) => {
+      ApplicationConfig.getModelConfig("Contact").Autoclear = true;
+    });
+    await client.do(
+      { model: "Contact", id: id(501), values: { Name: "One" }, isNew: true },
+      { model: "Contact", id: id(502), values: { Name: "Two" }, isNew: true },
+      { model: "ContactCommunication", id: id(503), values: { Number: "1", Contact: id(502) }, isNew: true },
+    );
+    controls().rights({ model: "ContactCommunication", write: false });
+    expect(await client.export()).toEqual(["success", ["create", id(503)]]);
+    expect(await present(id(501), id(502), id(503))).toEqual([
+      [id(502), id(503)],
+      [id(501), id(502)],
+    ]);
+  });
+});
+
+test("a batch holds changes of one kind: new records before changed and erased ones, but after what they replace", async () => {
+  await client.choose(true);
+  await client.call(({ Sync }: Client) => {
+    Sync.DataExportSyncModule.maxRequestsPerBatch = 2;
+  });
+  const account = (number: number, values: object | null, isNew = false) =>
+    client.do({ model: "Account", id: id(number), values: values as Record<string, unknown> | null, isNew });
+  await account(102, { Name: "Beta" });
+  for (const number of [501, 502, 503]) await account(number, { Name: "New" }, true);
+  await client.do(
+    { model: "Activity", id: id(201), values: null },
+    { model: "Activity", id: id(202), values: null },
+    { model: "Activity", id: id(202), values: { Title: "Anew" }, isNew: true },
+  );
+  expect(await client.export()).toEqual(["success"]);
+  const requests = controls()
+    .log()
+    .filter(({ address }) => address.endsWith("$batch"));
+  const kinds = requests.map(({ body }) => body.match(/^(POST|MERGE|DELETE)(?= )/gm)?.join(" "));
+  expect(kinds).toEqual(["DELETE", "POST POST", "POST POST", "MERGE MERGE", "MERGE MERGE", "DELETE"]);
+  expect(await here()).toEqual(await there());
+});
+
+test("an export tells how far it is, leaves out what it is told to, and stops before the next change", async () => {
+  await client.choose(false);
+  const run = (orders: object = {}) =>
+    client.call((Quovane: Client, { stopAt, isDeclined }: { stopAt?: number; isDeclined?: boolean }) => {
+      const { DataExportSyncModule, Handler } = Quovane.Sync;
+      Handler.prototype.shouldExportLogRecord = () => !isDeclined;
+      const told: unknown[] = [];
+      const tell = (name: string) => (progress: Client) => {
+        told.push([name, progress.itemName, progress.itemsSynchronized, progress.itemCount]);
+        if (name === "end" && progress.itemsSynchronized === stopAt) DataExportSyncModule.stop();
+      };
+      return new Promise((resolve) =>
+        DataExportSyncModule.synchronize({
+          ...{ synchronizationBegin: tell("begin"), itemSynchronized: tell("end") },
+          success: (...results: unknown[]) => resolve([...told, ["success", ...results]]),
+          stopSync: () => resolve([...told, ["stop"]]),
+        }),
+      );
+    }, orders);
+  expect(await run()).toEqual([["success"]]);
+  await client.do(
+    { model: "Account", id: id(102), values: { Name: "Beta" } },
+    { model: "Activity", id: id(201), values: null },
+  );
+  const [first, second] = [
+    [
+      ["begin", "Account", 0, 2],
+      ["end", "Account", 1, 2],
+    ],
+    [
+      ["begin", "Activity", 1, 2],
+      ["end", "Activity", 2, 2],
+    ],
+  ];
+  expect(await run({ isDeclined: true })).toEqual([...first, ...second, ["success", []]]);
+  expect(await run({ stopAt: 1 })).toEqual([...first, ["stop"]]);
+  expect(await client.waiting()).toEqual([["delete", id(201)]]);
 });

@@ -94,7 +94,10 @@ async function eraseByOthers(next: Chance): Promise<string> {
   }
 }
 
-describe.each([["one by one", false]])("whatever happens to changes that are sent %s", (_, isBatch) => {
+describe.each([
+  ["one by one", false],
+  ["in batches", true],
+])("whatever happens to changes that are sent %s", (_, isBatch) => {
   test.each(Array.from({ length: Number(process.env.SEEDS ?? 15) }, (_, place) => place + 1))(
     "the server has them in the end, and the device what the server has: %i",
     async (seed) => {

@@ -1,0 +1,119 @@
+import { logger } from "#core/log/logger";
+import { LogActions, SyncSteps } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import { EntityData } from "#remote/entityData/entityData";
+import type { ChangeError } from "#remote/entityData/refusals";
+import { requestBuilder } from "#remote/entityData/requestBuilder";
+import type { EntityRequest } from "#remote/entityData/requests";
+import { BaseOnlineProxy } from "#remote/proxies/baseOnlineProxy";
+import { promised } from "#toolkit/answer";
+import type { LogRecord } from "../changeLog/logManager";
+import type { ChangeExport } from "./changeExport";
+import { readLocalRecords, recordWith } from "./localRecords";
+import { changedColumns, exportQuery } from "./recordExportManager";
+import { forgetChanges } from "./waitingChanges";
+
+interface Item {
+  readonly logRecord: LogRecord;
+  readonly record: BaseModel;
+}
+
+const { Create, Update, Delete } = LogActions;
+/** So many records have their files sent side by side. */
+const uploadsAtOnce = 4;
+
+/** Sends many changes with one request: new records first, then what has changed, then what was erased. */
+export async function exportInBatches(exporting: ChangeExport, changes: readonly LogRecord[], size: number) {
+  exporting.tell("synchronizationBegin", { syncStep: SyncSteps.BatchExportData });
+  const of = (action: string) => changes.filter((change) => change.get("Action") === action);
+  const [created, updated, erased] = [of(Create), of(Update), of(Delete)];
+  const others = changes.length - created.length - updated.length - erased.length;
+  if (others > 0) logger.error("Parameter 'action' must be one of [Create, Update, Delete]");
+  // What was erased and made anew has to be erased first.
+  const anew = new Set(created.map((change) => change.get("RecordId")));
+  const isAnew = (change: LogRecord) => anew.has(change.get("RecordId"));
+  const steps = [erased.filter(isAnew), created, updated, erased.filter((change) => !isAnew(change))];
+  for (const step of steps) {
+    for (const batch of slices(step, size)) {
+      await exporting.run.proceed();
+      await exportBatch(exporting, batch);
+    }
+  }
+}
+
+async function exportBatch(exporting: ChangeExport, changes: readonly LogRecord[]): Promise<void> {
+  const items = await readItems(changes.filter((change) => exporting.isReady(change) && exporting.isWanted(change)));
+  const requests = new Map<EntityRequest, Item>();
+  for (const item of items) {
+    const request = requestFor(item);
+    if (request) requests.set(request, item);
+  }
+  const sent = [...requests.values()];
+  const errors = sent.length > 0 ? await send([...requests.keys()]) : [];
+  const refusals = new Map(errors.map(({ position, exception }) => [sent[position], exception]));
+  const accepted = items.filter((item) => !refusals.has(item));
+  await exporting.forget(accepted.filter((item) => !hasFiles(item)).map(({ logRecord }) => logRecord));
+  for (const [item, exception] of refusals) {
+    if (item) await exporting.deliver(item.logRecord, item.record, false, exception);
+  }
+  for (const group of slices(accepted.filter(hasFiles), uploadsAtOnce)) {
+    const ends = await Promise.allSettled(group.map((item) => exporting.deliver(item.logRecord, item.record, true)));
+    for (const end of ends) if (end.status === "rejected") throw end.reason;
+  }
+}
+
+/** The changes with their records. Those without one have nothing to tell any more. */
+async function readItems(changes: readonly LogRecord[]): Promise<Item[]> {
+  const ids = new Map<string, string[]>();
+  for (const change of changes) {
+    if (change.get("Action") === Delete) continue;
+    const modelName = change.get("ModelName") as string;
+    const list = ids.get(modelName) ?? [];
+    ids.set(modelName, list);
+    list.push(change.get("RecordId") as string);
+  }
+  const records = new Map<string, Map<string, BaseModel>>();
+  for (const [modelName, list] of ids) records.set(modelName, await readLocalRecords(modelName, list));
+  const items: Item[] = [];
+  const gone: LogRecord[] = [];
+  for (const logRecord of changes) {
+    const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
+    const isErased = logRecord.get("Action") === Delete;
+    const record = isErased ? recordWith(modelName, id) : records.get(modelName)?.get(id.toLowerCase());
+    if (record) items.push({ logRecord, record });
+    else gone.push(logRecord);
+  }
+  await forgetChanges(gone);
+  return items;
+}
+
+/** None where only files have changed. */
+function requestFor({ logRecord, record }: Item): EntityRequest | null {
+  const action = logRecord.get("Action");
+  if (action === Delete) {
+    return requestBuilder.buildRequestForDelete({ modelName: record.modelName, recordId: logRecord.get("RecordId") });
+  }
+  const queryConfig = exportQuery(logRecord, record);
+  const request = requestBuilder.buildRequest({ action: action === Create ? "create" : "update", record, queryConfig });
+  return Object.keys(request.data as object).length > 0 ? request : null;
+}
+
+/** Answers the changes that the server refused; it makes all others. */
+async function send(requests: readonly EntityRequest[]): Promise<readonly ChangeError[]> {
+  const request = requestBuilder.buildRequest({ isBatchRequest: true, asChangeRequests: true, requests });
+  const answer = await promised<{ errors: readonly ChangeError[] }>((answers) =>
+    EntityData.sendRequest({ request, isBatchRequest: true, continueIfError: true, isCancelable: false, ...answers }),
+  );
+  return answer.errors;
+}
+
+function hasFiles({ logRecord, record }: Item): boolean {
+  if (logRecord.get("Action") === Delete) return false;
+  const files = BaseOnlineProxy.getBinaryDataConfigFromRecord(record, changedColumns(logRecord, record));
+  return files !== null && files.length > 0;
+}
+
+function slices<T>(items: readonly T[], size: number): T[][] {
+  const count = Math.ceil(items.length / size);
+  return Array.from({ length: count }, (_, place) => items.slice(place * size, (place + 1) * size));
+}

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import type { Rule } from "../../../dev/server/controls/rules";
 import { ann, id } from "../../../dev/server/tests/smallCompany";
 import { ExportingClient } from "../../../tests/exportingClient";
 
@@ -14,6 +15,8 @@ afterAll(() => client.close());
 const controls = () => client.started.server.controls;
 const here = () => client.read("here");
 const there = () => client.read("at the server");
+/** What happens to all requests from now on. */
+const always = (deed: Rule["do"]) => controls().rule({ match: { times: "always" }, do: deed });
 /** Which records with one of these identifiers the device has, and which the server. */
 const present = async (...ids: string[]) =>
   [await here(), await there()].map((records) => ids.filter((id) => id in records));
@@ -37,6 +40,32 @@ describe.each([
   ["in batches", true],
 ])("changes that are sent %s", (_, isBatch) => {
   beforeEach(() => client.choose(isBatch));
+
+  test.each([
+    ["NoInternetConnectionException", () => always({ drop: "before" })],
+    ["TimeoutException", () => always({ status: 408 })],
+    ["ServiceUnavailable", () => always({ status: 503 })],
+    [
+      "AuthenticationException",
+      () => {
+        controls().expire();
+        return client.call(({ CurrentUserInfo }: Client) => {
+          CurrentUserInfo.password = "wrong";
+        });
+      },
+    ],
+  ])("a failure that says nothing of them ends the export: %s", async (name, fail) => {
+    const password = client.started.server.passwords.get("ann");
+    await client.do({ model: "Account", id: id(102), values: { Name: "Beta" } });
+    await fail();
+    expect(await client.export()).toEqual([name]);
+    controls().rules.restore([]);
+    await client.call(({ CurrentUserInfo }: Client, password: string) => {
+      CurrentUserInfo.password = password;
+    }, password);
+    expect(await client.export()).toEqual(["success"]);
+    expect((await there())[id(102)]).toMatchObject({ Name: "Beta" });
+  });
 
   test("a file follows its record, also when that is there already, and one that is gone costs only itself", async () => {
     const Data = await client.call(writeFile, "photo");
@@ -95,6 +124,22 @@ describe.each([
     expect(await present(id(501))).toEqual([[id(501)], []]);
     expect(await client.export()).toEqual(["success"]);
     expect([await present(id(501)), await client.waiting()]).toEqual([[[], []], []]);
+  });
+
+  test("changes of a record that others have merged into another reach that one", async () => {
+    const contact = (number: number, Name: string, isNew: boolean) =>
+      client.do({ model: "Contact", id: id(number), values: { Name }, isNew });
+    await contact(511, "One", true);
+    await contact(512, "Two", true);
+    expect(await client.export()).toEqual(["success"]);
+    controls().merge({ model: "Contact", oldId: id(511), newId: id(512) });
+    await client.call(
+      ({ store }: Client) => new Promise<void>((done) => new store.DuplicatesHistoryStore().load(() => done())),
+    );
+    await contact(511, "Mine", false);
+    await client.do({ model: "Activity", id: id(503), values: { Title: "Call", Contact: id(511) }, isNew: true });
+    expect(await client.export()).toEqual(["success"]);
+    expect(await there()).toMatchObject({ [id(512)]: { Name: "Mine" }, [id(503)]: { Contact: id(512) } });
   });
 
   test("what depends on a refused change waits with it, and the user is told why", async () => {

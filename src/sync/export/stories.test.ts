@@ -62,14 +62,18 @@ async function exportInTrouble(next: Chance, isBatch: boolean): Promise<unknown[
     "signed out": () => controls.expire(),
     "no right to write": () => controls.rights({ model: "Contact", write: false }),
     "no right to erase": () => controls.rights({ model: "*", delete: false }),
-    killed: () => controls.rule({ match, do: { hold: "killed" } }),
+    "given up": () => controls.rule({ match, do: { hold: "request" } }),
+    killed: () => controls.rule({ match, do: { hold: "request" } }),
   };
-  const trouble = Object.keys(troubles)[next(7)] as string;
+  const trouble = Object.keys(troubles)[next(8)] as string;
   troubles[trouble]?.();
   const ended = client.export();
+  if (trouble === "killed" || trouble === "given up") {
+    await Promise.race([ended, controls.held({ name: "request" })]);
+    if (trouble === "given up") await client.call("({ RequestManager }) => RequestManager.abortRequests()");
+    controls.release({ name: "request" });
+  }
   if (trouble === "killed") {
-    await Promise.race([ended, controls.held({ name: "killed" })]);
-    controls.release({ name: "killed" });
     await client.restart();
     await client.choose(isBatch);
   }

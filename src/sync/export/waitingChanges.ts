@@ -6,6 +6,7 @@ import { AllRecords } from "#data/stores/paging";
 import { dbExecutor } from "#database/executor";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
+import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { promised } from "#toolkit/answer";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import { readRecords } from "../loading/readRecords";
@@ -19,22 +20,56 @@ export interface ExportOrder {
 const { SysMobileLog: model } = systemModels;
 const modelName = model.getName();
 
-/** Puts the change log in the order in which the server is to hear of it; what is logged from now on waits for the next time. */
+const columns = [
+  "Id",
+  "ModelName",
+  "RecordId",
+  "RecordPrimaryDisplayValue",
+  "Action",
+  "ColumnNames",
+  "ActionDateTime",
+  "IsSplit",
+];
+/** What of a change can become another when it is divided. */
+const divisible = ["ColumnNames", "IsSplit"];
+
+/**
+ * Answers the changes in the order in which the server is to hear of them. The change log tells the same afterwards: some are
+ * divided, and some were overtaken. What is logged from now on waits for the next time.
+ */
 export async function takeChanges(order: ExportOrder | null | undefined): Promise<LogRecord[]> {
   const logRecords = await readLog();
   const { modelTopologicalOrder: topologicalOrder, modelLoops: loops } = order ?? {};
-  const ids = logRecords.map((row) => row.getId() as string);
+  const before = new Map(logRecords.map((record) => [record.getId() as string, contentOf(record)]));
   const organized = LogManager.create({ logRecords, topologicalOrder, loops }).organize();
-  const queryConfig = QueryConfig.create({ modelName, columns: model.getColumnNames(), isLogged: false });
-  await write([...erasingSqls(ids), ...organized.map((record) => InsertBuilder.build({ model, queryConfig, record }))]);
+  const sqls = organized.flatMap((record) => {
+    const id = record.getId() as string;
+    const content = before.get(id);
+    before.delete(id);
+    if (content === contentOf(record)) return [];
+    if (content === undefined)
+      return [InsertBuilder.build({ model, queryConfig: queryFor(model.getColumnNames()), record })];
+    const filter = model.createPrimaryColumnFilter(id);
+    return [UpdateBuilder.build({ model, queryConfig: queryFor(divisible), record, filter })];
+  });
+  await write([...erasingSqls([...before.keys()]), ...sqls]);
   return organized;
 }
 
-async function readLog(): Promise<LogRecord[]> {
-  const queryConfig = QueryConfig.create({
-    ...{ modelName, columns: model.getColumnNames(), autoSetProxy: false, expandLookupColumns: false },
-    orderByColumns: [{ column: "ActionDateTime", orderType: OrderTypes.ASC }],
+const queryFor = (columns: readonly string[]) =>
+  QueryConfig.create({
+    modelName,
+    columns: [...columns],
+    isLogged: false,
+    autoSetProxy: false,
+    expandLookupColumns: false,
   });
+
+const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${record.getLogColumnNames()}`;
+
+async function readLog(): Promise<LogRecord[]> {
+  const queryConfig = queryFor(columns);
+  queryConfig.orderByColumns = [{ column: "ActionDateTime", orderType: OrderTypes.ASC }];
   const request = { queryConfig, proxy: Proxies.SQLite, pageSize: AllRecords, isCancelable: false };
   return (await readRecords(request)) as LogRecord[];
 }

@@ -50,11 +50,11 @@ async function exportBatch(exporting: ChangeExport, changes: readonly LogRecord[
   }
   const sent = [...requests.values()];
   const errors = sent.length > 0 ? await send([...requests.keys()]) : [];
-  const refusals = new Map(errors.map(({ position, exception }) => [sent[position], exception]));
+  const refusals = new Map(errors.map(({ position, exception }) => [sent[position] as Item, exception]));
   const accepted = items.filter((item) => !refusals.has(item));
   await exporting.forget(accepted.filter((item) => !hasFiles(item)).map(({ logRecord }) => logRecord));
   for (const [item, exception] of refusals) {
-    if (item) await exporting.deliver(item.logRecord, item.record, false, exception);
+    await exporting.deliver(item.logRecord, item.record, false, exception);
   }
   for (const group of slices(accepted.filter(hasFiles), uploadsAtOnce)) {
     const ends = await Promise.allSettled(group.map((item) => exporting.deliver(item.logRecord, item.record, true)));
@@ -94,6 +94,8 @@ function requestFor({ logRecord, record }: Item): EntityRequest | null {
     return requestBuilder.buildRequestForDelete({ modelName: record.modelName, recordId: logRecord.get("RecordId") });
   }
   const queryConfig = exportQuery(logRecord, record);
+  // Without its identifier a new record would be made anew each time.
+  if (action === Create && record.self.PrimaryColumnName) queryConfig.addColumn(record.self.PrimaryColumnName);
   const request = requestBuilder.buildRequest({ action: action === Create ? "create" : "update", record, queryConfig });
   return Object.keys(request.data as object).length > 0 ? request : null;
 }
@@ -104,6 +106,9 @@ async function send(requests: readonly EntityRequest[]): Promise<readonly Change
   const answer = await promised<{ errors: readonly ChangeError[] }>((answers) =>
     EntityData.sendRequest({ request, isBatchRequest: true, continueIfError: true, isCancelable: false, ...answers }),
   );
+  const stray = answer.errors.find(({ position }) => !requests[position]);
+  // Nobody could say which changes were made.
+  if (stray) throw stray.exception;
   return answer.errors;
 }
 

@@ -96,14 +96,7 @@ describe.each([
   test.each([
     ["loses it, if it has a section", "Contact", { Name: "New" }, "Account", true, [[id(502)], [id(502)]]],
     ["goes as well, if it has none", "ContactCommunication", { Number: "1" }, "Contact", true, [[], []]],
-    [
-      "is as at the server, if it was there",
-      "Account",
-      { Name: "New" },
-      "PrimaryContact",
-      false,
-      [[id(101)], [id(101)]],
-    ],
+    ["loses it, if the server has it", "Account", { Name: "New" }, "PrimaryContact", false, [[id(101)], [id(101)]]],
   ] as const)("a record whose reference others have erased %s", async (_, model, values, column, isNew, left) => {
     const referred = model === "Contact" ? "Account" : "Contact";
     await eraseByOthers(referred, id(501));
@@ -114,7 +107,9 @@ describe.each([
     expect((await here())[changed]).toMatchObject({ [column]: id(501) });
     expect(await client.export()).toEqual(["success"]);
     expect([await present(id(501), changed), await client.waiting()]).toEqual([left, []]);
-    expect((await here())[changed]).toEqual((await there())[changed]);
+    const record = (await there())[changed];
+    expect((await here())[changed]).toEqual(record);
+    if (record) expect(record).toMatchObject({ ...values, [column]: null });
   });
 
   test("a record that others have erased goes with its change, once it is known that it wasn't merged", async () => {

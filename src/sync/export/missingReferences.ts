@@ -4,8 +4,8 @@ import { applicationUtils } from "#core/services/applicationUtils";
 import { AnalyticsManagerEventNames, LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
-import { isSilence, promised } from "#toolkit/answer";
-import { LogManager, type LogRecord } from "../changeLog/logManager";
+import { isSilence } from "#toolkit/answer";
+import type { LogRecord } from "../changeLog/logManager";
 import type { DoubtfulRecord } from "../refusals/judgement";
 import { readAtServer } from "../serverRecords";
 import { clearHere, eraseHere } from "./localRecords";
@@ -13,8 +13,8 @@ import { isObstacle } from "./obstacles";
 import { isCreateWaiting } from "./waitingChanges";
 
 /**
- * Looks for the records that the server lacks among those to which a refused one refers. They are erased here, and so is the
- * refused record, unless it has a section of its own: then it only loses the references, and can be sent again.
+ * Looks for the records that the server lacks among those to which a refused one refers, and erases them here. A record that
+ * has a section of its own, or that the server has, loses those references and can be sent again; any other is erased as well.
  */
 export async function dropMissingReferences(
   logRecord: LogRecord,
@@ -25,6 +25,7 @@ export async function dropMissingReferences(
   const { modelName } = record;
   const recordId = logRecord.get("RecordId") as string;
   const isModule = applicationConfig.getModuleConfigByModel(modelName) !== null;
+  const isKept = isModule || logRecord.get("Action") === LogActions.Update;
   // A record that isn't found may have been merged into another: then the reference is still good.
   if (!areMergesRead && !applicationUtils().isOnlineMode()) return "none";
   let isFound = false;
@@ -33,14 +34,14 @@ export async function dropMissingReferences(
     isFound = true;
     const properties = isModule ? { isModule, modelName: referred, columnName } : { isModule, modelName: referred };
     analytics().trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
-    if (isModule) {
+    if (isKept) {
       record.set(columnName, null);
       await clearHere(modelName, recordId, columnName, id);
-    } else await dropRecord(logRecord, modelName, recordId);
+    } else await eraseHere(modelName, recordId);
     await eraseHere(referred, id);
   }
   if (!isFound) return "none";
-  return isModule ? "cleared" : "dropped";
+  return isKept ? "cleared" : "dropped";
 }
 
 async function isMissing(modelName: string, id: string): Promise<boolean> {
@@ -51,20 +52,4 @@ async function isMissing(modelName: string, id: string): Promise<boolean> {
     if (isSilence(error) || isObstacle(error)) throw error;
     return error instanceof ODataItemNotFoundException;
   }
-}
-
-/** A record that the server has stays here, as it is there: no import would bring it back. */
-async function dropRecord(logRecord: LogRecord, modelName: string, recordId: string): Promise<void> {
-  if (logRecord.get("Action") === LogActions.Update) {
-    const restored = promised<void>((answers) => LogManager.create().restoreRecord({ logRecord, ...answers }));
-    const isRestored = await restored.then(
-      () => true,
-      (error) => {
-        if (isSilence(error) || isObstacle(error)) throw error;
-        return false;
-      },
-    );
-    if (isRestored) return;
-  }
-  await eraseHere(modelName, recordId);
 }

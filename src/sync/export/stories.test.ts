@@ -123,7 +123,9 @@ describe.each([
       expect(await client.waiting(), told).toEqual([]);
       const [here, there] = [await client.read("here"), await client.read("at the server")];
       // Only an import learns what others have erased.
-      for (const id of erased) if (!(id in there)) delete here[id];
+      for (const [id, { Contact }] of Object.entries(here)) {
+        if (!(id in there) && (erased.has(id) || erased.has(String(Contact)))) delete here[id];
+      }
       expect(here, told).toEqual(there);
     },
   );

@@ -435,3 +435,12 @@ describe("a list", () => {
     expect(await run("(list.setActions([{}]), list.element.hasCls('qv-list-disclosure-showed'))")).toBe(expected);
   });
 });
+
+test("behind the rows of a long list stands the outline of a row, but not where the rows end", async () => {
+  const outline = () =>
+    page.locator(".x-list .x-scroll-container").evaluate((content) => getComputedStyle(content).backgroundImage);
+  await run("show(makeNotes(500))");
+  await expect.poll(outline).toContain("data:image/svg+xml");
+  await run("list.scrollable.scrollTo(0, 1e6)");
+  await expect.poll(outline).toBe("none");
+});

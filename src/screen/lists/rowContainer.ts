@@ -8,6 +8,7 @@ import { node } from "../nodes";
 import type { Scroller } from "../scroller";
 import type { DataList } from "./dataList";
 import { ListRow } from "./listRow";
+import { outlineOf } from "./outline";
 import { RowWindow } from "./rowWindow";
 
 const restingTime = 200;
@@ -27,6 +28,7 @@ export class RowContainer extends options(Container, {
   private readonly rest = new Delay(() => this.onRest());
   private hasMoved = false;
   private isReady = false;
+  private isOutlined = false;
   private viewWidth = 0;
   private viewHeight = 0;
   private headHeight = 0;
@@ -54,7 +56,10 @@ export class RowContainer extends options(Container, {
   override initialize(): void {
     super.initialize();
     this.innerElement.on("resize", (_element: unknown, width: number, height: number) => {
-      if (width !== this.viewWidth) this.rows.forgetHeights();
+      if (width !== this.viewWidth) {
+        this.rows.forgetHeights();
+        this.isOutlined = false;
+      }
       this.viewWidth = width;
       this.viewHeight = height;
       this.showRows();
@@ -110,7 +115,9 @@ export class RowContainer extends options(Container, {
 
   /** Fills the rows again. */
   refresh(): void {
-    if (this.isReady) this.rows.reset(this.getRowCount());
+    if (!this.isReady) return;
+    this.rows.reset(this.getRowCount());
+    this.isOutlined = false;
   }
 
   /** Rows were put in, which now have these places, in ascending order. */
@@ -141,6 +148,7 @@ export class RowContainer extends options(Container, {
   private showRows(): void {
     this.tidyLater();
     this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
+    this.showOutline();
   }
 
   private tidyLater(): void {
@@ -151,8 +159,27 @@ export class RowContainer extends options(Container, {
   /** Once nothing has moved for a while, there is time to put the rows' elements in order. */
   private onRest(): void {
     if (this.hasMoved) this.rest.start(restingTime);
-    else this.rows.tidy();
+    else {
+      if (!this.isOutlined) this.drawOutline();
+      this.showOutline();
+      this.rows.settle();
+    }
     this.hasMoved = false;
+  }
+
+  /** Makes the picture that stands behind the rows, and is seen where they aren't ready yet. */
+  private drawOutline(): void {
+    const rows = this.getViewItems().map(({ element }) => element.dom);
+    const usual = rows.sort((a, b) => a.offsetHeight - b.offsetHeight)[rows.length >> 1];
+    if (!usual?.offsetHeight) return;
+    this.isOutlined = true;
+    this.innerElement.dom.style.setProperty("--outline", outlineOf(usual));
+  }
+
+  /** Content pulled beyond an end leaves a gap in which there will be no rows. */
+  private showOutline(): void {
+    const isAtEnd = !this.rows.goesOn || (this.scrollable?.position.y ?? 0) < 0;
+    this.innerElement.toggleCls("x-list-outlined", !isAtEnd);
   }
 
   /** Puts a component's element into the scrolled content: above all that is there, or below. */

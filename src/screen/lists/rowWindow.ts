@@ -1,4 +1,5 @@
 import { environment } from "#toolkit/environment";
+import { within } from "#toolkit/numbers";
 import { Heights } from "./heights";
 
 /** What a window needs of a row, such as a component. */
@@ -32,6 +33,8 @@ export class RowWindow<R extends WindowRow> {
   private total = -1;
   private viewTop = 0;
   private viewHeight = 0;
+  /** How far the view moved last; below 0 upwards. */
+  private pace = 0;
   /** By how much the rows in view have moved since they were last put in their places. */
   private shift = 0;
   private idle: unknown = null;
@@ -82,6 +85,9 @@ export class RowWindow<R extends WindowRow> {
 
   /** Says what is in view, measured from the top of the first row. */
   moveTo(top: number, height: number): void {
+    const step = top - this.viewTop;
+    // A jump to another place says nothing of where it goes on.
+    if (step !== 0) this.pace = Math.abs(step) < height ? step : 0;
     this.viewTop = top;
     this.viewHeight = height;
     this.show();
@@ -89,6 +95,11 @@ export class RowWindow<R extends WindowRow> {
 
   get count(): number {
     return this.heights.count;
+  }
+
+  /** Whether there are more rows below the part in view. */
+  get goesOn(): boolean {
+    return !this.isWhole() && this.viewTop + this.viewHeight < this.heights.total;
   }
 
   rowAt(index: number): R | undefined {
@@ -112,11 +123,18 @@ export class RowWindow<R extends WindowRow> {
     return this.heights.topOf(index);
   }
 
+  /** Nothing has moved for a while: there is time to get ready for all that may come next. */
+  settle(): void {
+    this.pace = 0;
+    this.prepareLater();
+    this.tidy();
+  }
+
   /**
    * Puts the elements into the order in which they are seen, for those who read or walk through them. The one in which
    * somebody types stays where it is: moved, it would lose the focus.
    */
-  tidy(): void {
+  private tidy(): void {
     const elements = this.inOrder().map(({ row }) => row.element.dom);
     const still = elements.findIndex((element) => element.contains(document.activeElement));
     for (let at = Math.max(still, 0); at + 1 < elements.length; at++) {
@@ -138,28 +156,41 @@ export class RowWindow<R extends WindowRow> {
     return [...this.byIndex.values()].sort((a, b) => a.index - b.index);
   }
 
-  /** Half a screen beyond each edge is ready before a finger gets there. */
+  /** Half a screen beyond each edge is ready before a finger gets there; in quick movement, a whole one ahead. */
   private get reserve(): number {
     return Math.max(this.viewHeight / 2, 200);
   }
 
-  /** The first and the last row up to a distance beyond the edges of the view. */
+  /**
+   * The first and the last row up to a distance beyond the edges of the view. What is filled now will be painted when the
+   * view has moved on once more, and be all there is until it has done so again: so far the range is ahead of the view.
+   */
   private rangeWithin(distance: number): readonly [first: number, last: number] {
     const last = this.heights.count - 1;
     if (this.isWhole()) return [0, last];
-    const { viewTop, viewHeight, heights } = this;
-    return [heights.indexAt(viewTop - distance), Math.min(heights.indexAt(viewTop + viewHeight + distance), last)];
+    const { viewHeight, heights } = this;
+    const top = this.viewTop + within(2 * this.pace, -distance, distance);
+    return [heights.indexAt(top - distance), Math.min(heights.indexAt(top + viewHeight + distance), last)];
   }
 
   /** Fills the rows that may be seen in the next frames at once, and leaves the others to the time between frames. */
   private show(): void {
-    const [first, last] = this.rangeWithin(this.reserve / 2);
+    let missing = this.missingWithin(this.reserve / 2);
+    // No such time came since the last move. One row or five are much the same work for a frame: they come together then.
+    if (missing.length > 0 && this.pace && this.idle !== null) missing = this.missingWithin(this.reserve);
     this.keepPlace(() => {
-      for (let index = first; index <= last; index++) if (!this.byIndex.has(index)) this.fill(this.spareSlot(), index);
+      for (const index of missing) this.fill(this.spareSlot(), index);
     });
     this.place();
     if (this.isWhole()) this.tidy();
     else this.prepareLater();
+  }
+
+  private missingWithin(distance: number): number[] {
+    const [first, last] = this.rangeWithin(distance);
+    const missing: number[] = [];
+    for (let index = first; index <= last; index++) if (!this.byIndex.has(index)) missing.push(index);
+    return missing;
   }
 
   private prepareLater(): void {

@@ -3,11 +3,20 @@ import { singleton } from "#toolkit/classes/publish";
 import { Delay } from "#toolkit/timers";
 import { objectFacade } from "./facade";
 
+export interface SyncProgress {
+  /** Its lines are parted by "<br>"; everything else is text. */
+  message: string;
+  /** A value of `Quovane.Sync.SyncSteps`. */
+  step?: number | null;
+  /** Set by a run that has done all it was to do; one that was stopped, forbidden or killed ends without. */
+  isComplete?: boolean;
+}
+
 /** What the main page and the page that synchronizes in the background share. */
 export interface SyncRecord {
   isStarted: boolean;
   isCancelable?: boolean;
-  progressInfo?: { message: string };
+  progressInfo?: SyncProgress;
   syncSteps?: number[];
   config?: Record<string, unknown>;
   /** The serialized failure of a run that has ended. */
@@ -15,7 +24,7 @@ export interface SyncRecord {
 }
 
 export interface SyncRun extends Answers {
-  progressInfo: { message: string };
+  progressInfo: SyncProgress;
   hideNotifications?: boolean;
   notificationCaption?: string;
   syncSteps?: number[];
@@ -27,7 +36,7 @@ export interface SyncServiceManager {
   run(config: SyncRun): void;
   stop(config: Answers): void;
   stopSync(config: Answers): void;
-  setProgressInfo(config: { progressInfo: { message: string } } & Answers): void;
+  setProgressInfo(config: { progressInfo: SyncProgress } & Answers): void;
   setExceptionData(config: { data: unknown } & Answers): void;
   getSyncData(config: Answers<[SyncRecord]>): void;
   runInUIThread(): void;

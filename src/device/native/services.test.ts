@@ -180,6 +180,20 @@ test("a run in the background is followed until it ends, and asked to stop only 
   expect(clock.pending).toBe(0);
 });
 
+test("what both pages share of a run comes as a record or as JSON; one that can't be read is a failure", async () => {
+  const outcomes: unknown[] = [];
+  for (const answer of [{ value: { isStarted: true } }, { value: '{"isStarted":true}' }, { value: "gone" }, {}]) {
+    answers["QVSyncService.getSyncData"] = answer;
+    outcomes.push(await promised((config) => syncService.isSyncStarted(config)).catch(() => "failed"));
+  }
+  answers["QVSyncService.run"] = { failure: "no room" };
+  const run = { progressInfo: { message: "Go" }, syncSteps: [1], syncOptions: { exportOnly: true } };
+  await promised<void>((config) => syncService.run({ ...run, ...config })).catch((e) => outcomes.push(e.getMessage()));
+  expect(outcomes).toEqual([true, true, "failed", "failed", "no room"]);
+  const options = { notificationCaption: "", syncSteps: [1], config: { exportOnly: true } };
+  expect(calls.at(-1)).toBe(`QVSyncService.run ${JSON.stringify([run.progressInfo, options])}`);
+});
+
 test("a call begins when it is dialled and ends when the user is back", () => {
   const heard: string[] = [];
   const listeners = { callstarted: () => heard.push("started"), callfinished: () => heard.push("finished") };

@@ -9,6 +9,7 @@ import { appStructureLoader } from "#structure/revision/structureReader";
 import { enter } from "#toolkit/classes/registry";
 import { settled, TestClock } from "../../../tests/clock";
 import { installProxies } from "../../../tests/dataProxies";
+import { NativeSynchronization } from "../nativeRun/nativeSynchronization";
 import type { QueuedConfig } from "./queueItem";
 import { type OperationConfig, syncManager as queue } from "./syncManager";
 
@@ -157,11 +158,10 @@ test("an import ends with the key under which it was cancelled, before its turn 
 });
 
 test("a native import tells of each model, and fails once", async () => {
-  const importEntity = async ({ modelName }: { modelName: string }) => {
+  vi.spyOn(NativeSynchronization, "importEntity").mockImplementation(async ({ modelName }) => {
     if (modelName === "Broken") throw Exception.create({ message: "no" });
     return [modelName];
-  };
-  enter({ importEntity }, ["Quovane.NativeSynchronization"]);
+  });
   const modelImported = (name: string, data: unknown) => heard.push(`${name} ${data}`);
   const answers = { success: () => heard.push("done"), failure: () => heard.push("failed") };
   queue.runNativeImport({ modelNames: ["Broken", "Contact", "Account"], modelImported, ...answers });

@@ -22,7 +22,7 @@ import { singleton } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
 import { isPlainObject, ownValue } from "#toolkit/objects";
 import { readRecords } from "../loading/readRecords";
-import { nativeSynchronization } from "../services/nativeSynchronization";
+import { type NativeListeners, NativeSynchronization } from "../nativeRun/nativeSynchronization";
 import { appSyncModule, dataExportSyncModule, dataImportSyncModule } from "../services/syncModules";
 import { type QueuedConfig, SyncQueueItem } from "./queueItem";
 
@@ -270,8 +270,8 @@ class SyncManager extends mix(Evented, Cancellable) {
     const modelNames = await readExportModels();
     if (modelNames.length === 0) endSilently();
     if (featureUtils.useNativeExport()) {
-      const { itemSynchronized, scope } = syncConfig;
-      await promised((answers) => nativeSynchronization().export({ itemSynchronized, scope, ...answers }));
+      const { itemSynchronized, scope } = syncConfig as NativeListeners;
+      await promised((answers) => NativeSynchronization.export({ itemSynchronized, scope, ...answers }));
       syncConfig.success?.(await this.getExportExceptionConfigs());
       return;
     }
@@ -325,7 +325,7 @@ class SyncManager extends mix(Evented, Cancellable) {
   async importEntities(syncConfig: QueuedConfig): Promise<void> {
     const { modelNames = [], modelImported, success, failure, cancelled, scope } = syncConfig;
     const importOne = async (modelName: string) => {
-      const data = await nativeSynchronization().importEntity(entityConfig(modelName, syncConfig));
+      const data = await NativeSynchronization.importEntity(entityConfig(modelName, syncConfig));
       try {
         (modelImported as ((...args: unknown[]) => void) | undefined)?.call(scope, modelName, data);
       } catch (error) {

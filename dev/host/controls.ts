@@ -2,6 +2,8 @@ import { cpSync, existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Device, LoggedCall, SetAnswer } from "./device";
 import { databaseFile, openDatabase, releaseDatabase } from "./services/database";
+import { schedule } from "./services/recorded";
+import { backgroundOf, type RunOptions } from "./services/syncService";
 import { defaults, type Settings } from "./settings";
 
 const kept = ["persistent", "temporary"];
@@ -58,6 +60,13 @@ export class Controls {
     Object.assign(this.phone.settings.location, reading);
   }
 
+  /** Has the time come for the scheduled synchronization. */
+  task(): void {
+    const run = this.phone.state.get(schedule) as RunOptions | undefined;
+    if (!run) throw new Error("The device has no scheduled task");
+    backgroundOf(this.phone).run(null, run);
+  }
+
   /** Ends the script contexts of an entry page without warning. */
   kill(name: string): void {
     for (const page of [...this.phone.pages]) {
@@ -79,6 +88,8 @@ export class Controls {
 
   /** Makes the device as new. */
   reset(): void {
+    backgroundOf(this.phone).end();
+    this.phone.arrivals.clear();
     this.empty();
     this.phone.state.clear();
     this.phone.cookies.clear();

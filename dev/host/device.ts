@@ -41,6 +41,8 @@ export class Device {
   /** Keeps what services share between pages and reloads, by service. */
   readonly state = new Map<string, unknown>();
   settings: Settings = defaults();
+  /** Hear of each script context that begins. */
+  readonly arrivals = new Set<(page: Page) => void>();
   private readonly answers = new Map<string, SetAnswer[]>();
 
   constructor(
@@ -61,6 +63,7 @@ export class Device {
     removeRemains(this);
     const page = new Page(this, name, send);
     this.pages.add(page);
+    for (const greet of this.arrivals) greet(page);
     return page;
   }
 

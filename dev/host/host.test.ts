@@ -241,6 +241,42 @@ test("a test sets answers, raises events and returns to a snapshot", async () =>
   expect(readdirSync(device.files)).toEqual(["kept"]);
 });
 
+test("a page synchronizes beside the main one until it stops, is killed, or another run takes its place", async () => {
+  const main = connect();
+  const call = (action: string, ...args: unknown[]) => ask(main, "QVSyncService", action, ...args);
+  const state = async () => (await call("getSyncData")) as { isStarted: boolean };
+  const run = (...steps: number[]) => call("run", { message: "Go" }, { syncSteps: steps, notificationCaption: "Sync" });
+  expect([await state(), await run()]).toEqual([
+    { isStarted: false, progressInfo: { message: "" } },
+    [expect.stringContaining("/phone/")],
+  ]);
+
+  connect("Shell");
+  await run(1);
+  const first = connect("SyncServicePage");
+  await ask(first, "QVSyncService", "setProgressInfo", { message: "Half" });
+  await ask(first, "QVSyncService", "setExceptionData", { className: "Broken" });
+  expect(await state()).toEqual({
+    ...{ isStarted: true, progressInfo: { message: "Half" }, syncSteps: [1], exceptionData: { className: "Broken" } },
+  });
+  expect(told).toContainEqual({ background: { caption: "Sync", message: "Half" } });
+  await run(2);
+  expect([first.isClosed, await state()]).toEqual([
+    true,
+    { isStarted: true, progressInfo: { message: "Go" }, syncSteps: [2] },
+  ]);
+
+  connect("SyncServicePage");
+  let hasStopped = false;
+  const stopped = call("stopSync").then(() => {
+    hasStopped = true;
+  });
+  expect([(await state()).isStarted, hasStopped]).toEqual([false, false]);
+  new Controls(device).kill("SyncServicePage");
+  await stopped;
+  expect(told.findLast((message) => "background" in message)).toEqual({ background: null });
+});
+
 test("two phones use one server as two users, and a snapshot has a phone's sign-in", async () => {
   const phones = [device, host.device("other")] as const;
   const send = (phone: Device, path: string, body?: object) =>

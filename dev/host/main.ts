@@ -13,7 +13,7 @@ try {
   const address = await host.listen();
   // Whoever restarts the host after a change keeps its port.
   process.send?.(Number(new URL(address).port));
-  console.log(`\nQuovane Mobile runs at ${address}/phone/MobileMainPage.html`);
+  console.log(`\nQuovane Mobile runs at ${address}/phone/`);
   console.log(`The server to sign in to is ${address}/phone/server/, user ann, password ${password}`);
   console.log(`The client's controls are shown at ${address}/phone/gallery.html`);
   console.log("What you change is there the next time; npm start -- --fresh begins anew.");

@@ -13,9 +13,17 @@ export type ToPage =
   | { download: string }
   /** The server's sign-in page is to be shown, or no longer. */
   | { signIn: SignInPage | null }
+  /** To the shell page: what goes on in the background, or that nothing does any more. */
+  | { background: BackgroundPage | null }
   | { reload: true }
   /** The script context is to end at once. */
   | { kill: true };
+
+/** The page that synchronizes in the background, with what a notification says of it; none without a caption. */
+export interface BackgroundPage {
+  caption?: string;
+  message: string;
+}
 
 /** Where users sign in, and what the path of the page contains that they reach then. */
 export interface SignInPage {

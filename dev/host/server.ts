@@ -30,7 +30,10 @@ const types: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
-/** Serves the client's pages and answers their calls, on this machine only: `/<device>/MobileMainPage.html`. */
+/**
+ * Serves the client's pages and answers their calls, on this machine only. `/<device>/` is the phone with the application in
+ * it; its pages can also be opened by themselves, but then nothing runs in the background.
+ */
 export class Host {
   private readonly devices = new Map<string, Device>();
   private readonly server = createServer((request, response) => this.serve(request, response));
@@ -99,7 +102,7 @@ export class Host {
   private serve(request: IncomingMessage, response: ServerResponse): void {
     const [name, path] = this.split(request.url);
     if (!isLocal(request.headers)) return end(response, 403, foreign);
-    if (!name) return redirect(response, "/phone/LoginPage.html");
+    if (!name) return redirect(response, "/phone/");
     const obstacle = this.findObstacle(name);
     if (obstacle) return end(response, 500, obstacle);
     const serve = serverOf(path);
@@ -109,6 +112,7 @@ export class Host {
       const page = asking ? this.device(asking) : undefined;
       return void serve(this.device(name), path, request, response, page).catch(() => response.destroy());
     }
+    if (!path) return sendPage(response, shellPage);
     const folder = path === "host.js" || path === "host.js.map" ? this.options.page : this.options.client;
     sendFile(response, folder, path);
   }
@@ -135,6 +139,23 @@ function redirect(response: ServerResponse, address: string): void {
   response.writeHead(302, { location: address }).end();
 }
 
+/** All else is drawn by the host's script. */
+const shellPage = `<!doctype html><html lang="en"><head><meta charset="utf-8" />
+<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover" /></head><body></body></html>`;
+
+/** As the phone's shell does, the host puts its own script before the client's. */
+function sendPage(response: ServerResponse, page: string): void {
+  response.writeHead(200, headers(".html")).end(page.replace("<head>", '<head><script src="host.js"></script>'));
+}
+
+const headers = (extension: string) => ({
+  "content-type": types[extension] ?? "application/octet-stream",
+  "cache-control": "no-cache",
+  "x-content-type-options": "nosniff",
+  // A page of the client shows itself and its own pages in frames; no other site does.
+  "content-security-policy": "frame-ancestors 'self'",
+});
+
 /** Sends a file of a folder; nothing outside of it, and nothing that a browser would take for another type. */
 function sendFile(response: ServerResponse, folder: string, path: string): void {
   let file: string;
@@ -144,17 +165,7 @@ function sendFile(response: ServerResponse, folder: string, path: string): void 
   } catch {
     return end(response, 404);
   }
-  response.writeHead(200, {
-    "content-type": types[extname(file)] ?? "application/octet-stream",
-    "cache-control": "no-cache",
-    "x-content-type-options": "nosniff",
-    // A page of the client shows itself and its own pages in frames; no other site does.
-    "content-security-policy": "frame-ancestors 'self'",
-  });
-  if (extname(file) === ".html") {
-    // As the phone's shell does, the host puts its own script before the client's.
-    response.end(readFileSync(file, "utf8").replace("<head>", '<head><script src="host.js"></script>'));
-    return;
-  }
+  if (extname(file) === ".html") return sendPage(response, readFileSync(file, "utf8"));
+  response.writeHead(200, headers(extname(file)));
   pipeline(createReadStream(file), response, () => undefined);
 }

@@ -1,6 +1,7 @@
 import type { ToHost, ToPage } from "../protocol";
 import { drawMask } from "./mask";
 import { hostObjects, readiness } from "./objects";
+import { showBackground, showShell } from "./shell";
 import { showSignIn } from "./signInWindow";
 
 /** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
@@ -8,7 +9,7 @@ import { showSignIn } from "./signInWindow";
 type Waiting = { success?: ((value?: unknown) => void) | null; failure?: ((value: unknown) => void) | null };
 
 const folder = location.pathname.slice(0, location.pathname.lastIndexOf("/"));
-const pageName = location.pathname.slice(folder.length + 1).replace(/\.html$/, "");
+const pageName = location.pathname.slice(folder.length + 1).replace(/\.html$/, "") || "Shell";
 const socket = new WebSocket(`ws://${location.host}${folder}/host?page=${encodeURIComponent(pageName)}`);
 const waiting = new Map<number, Waiting>();
 const unsent: string[] = [];
@@ -38,6 +39,7 @@ function receive(message: ToPage): void {
   else if ("kill" in message) location.replace("about:blank");
   else if ("download" in message) offer(message.download);
   else if ("signIn" in message) showSignIn(message.signIn);
+  else if ("background" in message) showBackground(message.background);
   else if ("slot" in message) {
     const face = (globalThis as unknown as Record<string, Record<string, unknown> | undefined>)[message.service];
     const slot = face?.[message.slot];
@@ -75,5 +77,7 @@ if (!/[?&]platform=webkit/i.test(location.search) && !/Android|iPhone|iPad/.test
     "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Mobile Safari/537.36";
   Object.defineProperty(navigator, "userAgent", { get: () => userAgent });
 }
+
+if (pageName === "Shell") document.addEventListener("DOMContentLoaded", showShell);
 
 Object.assign(globalThis, { QVHost: { call } }, hostObjects(call, fetch.bind(globalThis)));

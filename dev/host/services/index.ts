@@ -11,6 +11,7 @@ import { dataService, queryExecutor } from "./queryExecutor";
 import { recorded } from "./recorded";
 import type { Service } from "./service";
 import { authEngine, cookie, serverServices } from "./signIn";
+import { syncService } from "./syncService";
 
 /** The native services that the device answers, by name. */
 export const services: Record<string, Service> = {
@@ -29,4 +30,5 @@ export const services: Record<string, Service> = {
   QVExternalLoginPage: externalLoginPage,
   QVQueryExecutorPlugin: queryExecutor,
   QVDataServicePlugin: dataService,
+  QVSyncService: syncService,
 };

@@ -8,6 +8,9 @@ const nothing = undefined;
 /** The path of the installed certificate is kept under this name. */
 const certificate = "QVClientCertificatePlugin";
 
+/** What the scheduled task is to synchronize is kept under this name. */
+export const schedule = "QVTaskScheduler";
+
 /**
  * Services that a desktop doesn't have: the call is recorded and answered with a fixed value, which a test may replace. A
  * function gets the page and the arguments.
@@ -32,7 +35,10 @@ const answers: Record<string, Record<string, unknown>> = {
   QVLocationManager: { getLocation: (page: Page) => page.device.settings.location },
   QVMaps: { buildRoute: nothing },
   QVLocationService: { run: nothing, stop: nothing },
-  QVTaskScheduler: { add: nothing, remove: nothing },
+  QVTaskScheduler: {
+    add: ({ device }: Page, _task: number, _interval: number, run: object) => void device.state.set(schedule, run),
+    remove: ({ device }: Page) => void device.state.delete(schedule),
+  },
   QVAmplitude: { init: nothing, logEventWithParameters: nothing },
   QVAppStore: { checkForUpdate: false, openAppStore: nothing },
   QVEmailComposer: { showEmailComposer: covering },

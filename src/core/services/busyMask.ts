@@ -2,7 +2,9 @@ import { service } from "#toolkit/classes/service";
 
 /** Covers the screen while something is under way. */
 export interface BusyMaskService {
-  show(): void;
+  show(config?: { message?: string }): void;
+  /** Without the delay that spares the user a glimpse of it. */
+  showImmediately(config?: { message?: string }): void;
   /** Takes back one `show`, or all of them with `force`. */
   hide(config?: { force?: boolean }): void;
   setMessage(message: string): void;
@@ -17,6 +19,7 @@ declare module "#toolkit/classes/service" {
 
 export const busyMask = service("Quovane.Mask", {
   show: () => {},
+  showImmediately: () => {},
   hide: () => {},
   setMessage: () => {},
   isMasked: () => false,

@@ -3,7 +3,8 @@ import { service } from "#toolkit/classes/service";
 
 /** Shows messages that the user has to close. */
 export interface MessageBoxService {
-  showMessage(message: string): void;
+  /** With `htmlEncode` false the message is markup: only for texts of our own. */
+  showMessage(message: string, callback?: null, hideCallback?: null, htmlEncode?: boolean): void;
   /** `ok` adds options to the button that closes the box, such as its handler. */
   showException(exception: Exception, callback?: (() => void) | null, ok?: object | null): void;
 }

@@ -11,6 +11,7 @@ import {
 } from "#core/failures/exceptions";
 import { type ServiceResponse, serviceUtils } from "#core/responses/serviceUtils";
 import { text } from "#core/texts/texts";
+import { enter, namespace } from "#toolkit/classes/registry";
 import { replaceable } from "#toolkit/classes/replaceable";
 
 /** These tell the user by themselves what to do. */
@@ -37,4 +38,6 @@ export const { getActualException } = replaceable("Quovane.util.Sync", {
     });
   },
 });
-replaceable("Quovane.SyncUtils", { getActualException });
+
+// Scripts know the table by other names, too.
+enter(namespace("Quovane.util.Sync"), ["Quovane.SyncUtils", "Quovane.MobileSettingsPageControllerSyncManager"]);

@@ -11,6 +11,10 @@ export interface SyncModule {
 export interface FullRun extends SyncModule {
   /** Says what the run leaves out. */
   getHandler(): Pick<Handler, "shouldImportModel" | "shouldMergeModel" | "shouldExportLogRecord">;
+  getIsRunning(): boolean;
+  /** Adds a part of configuration's own to all full runs. */
+  addSyncModule(name: string, module: Pick<SyncModule, "synchronize">): void;
+  removeSyncModule(name: string): void;
 }
 
 declare module "#toolkit/classes/service" {
@@ -27,6 +31,12 @@ const missing: SyncModule = {
 };
 
 /** The full run; stopping it stops all others as well. */
-export const appSyncModule = service("Quovane.Sync.AppSyncModule", { ...missing, getHandler: () => Handler.create() });
+export const appSyncModule = service("Quovane.Sync.AppSyncModule", {
+  ...missing,
+  getHandler: () => Handler.create(),
+  getIsRunning: () => false,
+  addSyncModule: () => {},
+  removeSyncModule: () => {},
+});
 export const dataExportSyncModule = service("Quovane.Sync.DataExportSyncModule", missing);
 export const dataImportSyncModule = service("Quovane.Sync.DataImportSyncModule", missing);

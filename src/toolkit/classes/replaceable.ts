@@ -4,8 +4,7 @@ import { namespace } from "./registry";
 type Functions = Record<string, (...args: any[]) => any>;
 
 /** The tables that scripts know; some have a shorter name, too. */
-type TableName =
-  "Quovane" | "Quovane.util" | "Quovane.SyncUtils" | `Quovane.util.${"Date" | "JSON" | "Number" | "String" | "Sync"}`;
+type TableName = "Quovane" | "Quovane.util" | `Quovane.util.${"Date" | "JSON" | "Number" | "String" | "Sync"}`;
 
 /** The full names of all functions: one that came twice would change what the callers of the first get. */
 const taken = new Set<string>();

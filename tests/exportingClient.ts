@@ -136,7 +136,7 @@ async function copy(Quovane: Client, modelName: string): Promise<void> {
   }
 }
 
-async function work(Quovane: Client, deeds: Deed[]): Promise<void> {
+export async function work(Quovane: Client, deeds: Deed[]): Promise<void> {
   for (const { model: modelName, id, values, isNew = false } of deeds) {
     const record = new Quovane.model[modelName]({ Id: id, ...(isNew && values) });
     record.phantom = isNew;
@@ -161,7 +161,7 @@ function synchronize(Quovane: Client, config: object): Promise<unknown> {
   );
 }
 
-async function read(Quovane: Client, modelName: string, proxy: string) {
+export async function read(Quovane: Client, modelName: string, proxy: string) {
   const model = Quovane.model[modelName];
   const left = /^(ModifiedOn|CreatedOn|Data|RecordInactive)$/;
   const columns = model.getColumnNames().filter((name: string) => !left.test(name));

@@ -21,7 +21,8 @@ const applicationColumns = [
   "ClientCertificateFilePath",
   "ClientCertificatePassword",
 ] as const;
-const userColumns = [
+/** What the server knows of the signed-in user. */
+export const userColumns = [
   "ContactId",
   "ContactName",
   "AccountId",

@@ -1,4 +1,3 @@
-import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ComparisonTypes, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { builtInModels } from "#data/models/systemModels";
@@ -11,16 +10,17 @@ import { AllRecords } from "./paging";
 
 const { DuplicatesHistory } = builtInModels;
 
-/** The records that the server has merged into others since the last synchronization. */
+/** The records that the server has merged into others. */
 @published("Quovane.store.DuplicatesHistoryStore", { also: ["Quovane.DuplicatesHistoryStore"] })
 export class DuplicatesHistoryStore extends options(BaseStore, {
   model: DuplicatesHistory,
   pageSize: AllRecords,
   proxyType: ProxyType.Online,
+  /** The server's time from which on they count; without it all of them do. */
+  since: null as Date | null,
 }) {
-  /** None before the first synchronization: then all of them count. */
   getLastSyncDateFilter(): Filter | null {
-    const { lastSyncDate: value } = currentUserInfo;
+    const { since: value } = this;
     const compareType = ComparisonTypes.GreaterOrEqual;
     return value ? Filter.create({ property: SystemColumnName.ModifiedOn, value, compareType }) : null;
   }

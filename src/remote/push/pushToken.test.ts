@@ -68,7 +68,7 @@ test("the server knows by which token it reaches a user, until the user signs ou
   await expect.poll(rows).toEqual([ben]);
 });
 
-test("merged records are known since the last synchronization", async () => {
+test("merged records are known since any time", async () => {
   const [oldId, newId] = ["1", "2"].map((end) => `00000000-0000-4000-8000-00000000000${end}`) as [string, string];
   const { controls } = server.server;
   for (const id of [oldId, newId]) controls.row({ model: "AccountType", id, values: { Name: id } });
@@ -78,7 +78,7 @@ test("merged records are known since the last synchronization", async () => {
   await load();
   expect(store.getById(oldId)?.get("NewRecordId")).toBe(newId);
   expect(builtInModels.DuplicatesHistory.Store).toBe(store);
-  currentUserInfo.lastSyncDate = new Date(Date.now() + 60_000);
+  store.since = new Date(Date.now() + 60_000);
   await load();
   expect(store.getCount()).toBe(0);
 });

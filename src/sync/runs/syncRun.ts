@@ -103,7 +103,8 @@ export class SyncRun<Config extends SyncConfig = SyncConfig> {
   }
 }
 
-function toException(error: unknown): Exception {
+/** What callers hear of a failure, whatever was thrown. */
+export function toException(error: unknown): Exception {
   if (error instanceof Exception) return error;
   if (error instanceof Error) return createExceptionByError(error);
   const carried = (error as { getError?(): unknown } | null | undefined)?.getError?.();

@@ -1,0 +1,36 @@
+import { type SqlExecutorService, sqlExecutor } from "#core/services/database";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { promised } from "#toolkit/answer";
+import { namespace } from "#toolkit/classes/registry";
+
+interface Found {
+  rows: { length: number; item(index: number): { type: string; name: string; sql: string } };
+}
+type Sqls = Parameters<SqlExecutorService["executeSql"]>[0]["sqls"];
+
+export const runSqls = (sqls: Sqls) =>
+  promised<unknown[]>((answers) => sqlExecutor().executeSql({ sqls, isCancelable: false, ...answers }));
+
+/** Tables of the database engine and of the phone. */
+const isForeign = (name: string) => /^(sqlite|android)?_/.test(name);
+
+/**
+ * The statements that empty the local tables, but for those to be kept and those that the configuration has for itself. No
+ * trigger runs meanwhile: it would look for the details of each record.
+ */
+export async function emptyingSqls(isKept: (table: string) => boolean): Promise<string[]> {
+  const [found] = await runSqls(["SELECT type, name, sql FROM sqlite_master WHERE type IN ('table', 'trigger')"]);
+  const { rows } = found as Found;
+  const all = Array.from({ length: rows.length }, (_, index) => rows.item(index));
+  const configured = (namespace("Quovane.configuration").SystemModels ?? []) as BaseModelClass[];
+  const own = new Set(configured.map((model) => model.getName()));
+  const tables = all.filter(
+    ({ type, name }) => type === "table" && !isForeign(name) && !own.has(name) && !isKept(name),
+  );
+  const triggers = all.filter(({ type }) => type === "trigger");
+  return [
+    ...triggers.map(({ name }) => `DROP TRIGGER [${name}]`),
+    ...tables.map(({ name }) => `DELETE FROM [${name}]`),
+    ...triggers.map(({ sql }) => sql),
+  ];
+}

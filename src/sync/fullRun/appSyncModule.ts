@@ -1,0 +1,202 @@
+import { featureUtils } from "#core/application/featureUtils";
+import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
+import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
+import { settingsManager } from "#core/services/settingsManager";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { AuthenticationType, SyncSteps } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
+import { loginManager } from "#remote/signIn/loginManager";
+import { features } from "#structure/features";
+import { endSilently, isSilence, promised, run as runCallback } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
+import { DataExportSyncModule } from "../export/dataExportSyncModule";
+import { DataImportSyncModule } from "../import/dataImport";
+import { DataMergeSyncModule } from "../import/dataMerge";
+import { Handler } from "../runs/handler";
+import type { SyncRun } from "../runs/syncRun";
+import { SystemDataImportSyncModule } from "../systemDataImport";
+import { dataSteps } from "./dataSteps";
+import { type AppSyncConfig, FullRun, type FullRunConfig, type ImportResult, type RunPart } from "./fullRun";
+import { type PublishedStep, withSteps } from "./steps";
+import { structureSteps } from "./structureSteps";
+
+const steps = { ...structureSteps, ...dataSteps, executeAdditionalSyncModules, updateLastSyncDate };
+type StepName = keyof typeof steps | "continueSyncBasedOnAppMode";
+
+/**
+ * Brings the application up to date with the server: its structure, its system data, and the records of both sides. The
+ * statics tell of the latest run.
+ */
+@published("Quovane.Sync.AppSyncModule", { also: ["Quovane.AppSyncModule"] })
+export class AppSyncModule extends withSteps(steps) {
+  static override latestSync: FullRun | null = null;
+  static handler: Handler | null = null;
+  private static readonly syncModules = new Map<string, RunPart>();
+
+  static get hasExportExceptions(): boolean {
+    return this.latestSync?.hasExportExceptions ?? false;
+  }
+
+  static get dataImportSyncModuleSyncResult(): ImportResult | null {
+    return this.latestSync?.importResult ?? null;
+  }
+
+  /** The structure that the latest run worked with. */
+  static getAppSyncConfig(): AppSyncConfig | null {
+    return this.latestSync?.appSyncConfig ?? null;
+  }
+
+  static getHandler(): Handler {
+    this.handler ??= Handler.create();
+    return this.handler;
+  }
+
+  static setHandler(handler: Handler): void {
+    this.handler = handler;
+  }
+
+  static addSyncModule(moduleName: string, module: RunPart): void {
+    this.syncModules.set(moduleName, module);
+  }
+
+  static removeSyncModule(moduleName: string): void {
+    this.syncModules.delete(moduleName);
+  }
+
+  static getSyncModules(): RunPart[] {
+    return [...this.syncModules.values()];
+  }
+
+  /** One run at a time: a second one is refused at once. */
+  static override synchronize(config: FullRunConfig): void {
+    if (this.getIsRunning()) {
+      runCallback(config.failure, config.scope, [SyncException.create({ type: SyncExceptionTypes.Running })]);
+    } else super.synchronize(config);
+  }
+
+  static override doSynchronize(config: FullRunConfig, run: SyncRun<FullRunConfig>): void {
+    const sync = new FullRun(run, this.getAppSyncConfig());
+    this.latestSync = sync;
+    this.getHandler().syncOptions = sync.syncOptions;
+    runCallback(config.startSync, config.scope, []);
+    void run.work(() => this.synchronizeByScript(sync));
+  }
+
+  private static async synchronizeByScript(sync: FullRun): Promise<unknown[]> {
+    // Who leaves a page doesn't cancel what the run has begun there.
+    asyncOperationsQueueManager.disable();
+    try {
+      await this.callInOrder(sync, this.getSyncSteps());
+    } finally {
+      if (sync.run.isCurrent()) asyncOperationsQueueManager.enable();
+    }
+    return [sync.hasExportExceptions, sync.importResult, sync.appSyncConfig];
+  }
+
+  private static async callInOrder(sync: FullRun, names: readonly StepName[]): Promise<void> {
+    for (const name of names) {
+      await sync.run.proceed();
+      const step = this[name] as PublishedStep;
+      await promised<void>(({ success, cancelled }) => step.call(this, success, cancelled));
+    }
+  }
+
+  static override stop(): void {
+    super.stop();
+    for (const module of [
+      DataImportSyncModule,
+      DataMergeSyncModule,
+      DataExportSyncModule,
+      SystemDataImportSyncModule,
+    ]) {
+      module.stop();
+    }
+  }
+
+  static getShouldRelogin(): boolean {
+    const isOff = features.getIsEnabled("MobileDisableSyncRelogin");
+    return !isOff && loginManager.AuthType === AuthenticationType.Internal;
+  }
+
+  static getSyncSteps(): StepName[] {
+    const { Structure, ImportData, ImportInitialData } = SyncSteps;
+    const isAvailable = (step: number) => this.latestSync?.availableSyncSteps.includes(step);
+    return [
+      "getSystemInfo",
+      ...(this.getShouldRelogin() ? (["logout", "login"] as const) : []),
+      ...(isAvailable(Structure) ? (["syncFeatures", "syncStructure"] as const) : (["loadAppConfig"] as const)),
+      ...(["loadAppStructure", "syncSystemData", "loadSyncExtensions", "loadCustomSchemas"] as const),
+      "continueSyncBasedOnAppMode",
+      "executeAdditionalSyncModules",
+      ...(isAvailable(ImportData) || isAvailable(ImportInitialData) ? (["updateLastSyncDate"] as const) : []),
+    ];
+  }
+
+  /** The mode is known for certain only now that this run has brought the settings. */
+  static getDataSteps(): StepName[] {
+    const { ExportData, ImportData, MergeData, ImportInitialData } = SyncSteps;
+    const { latestSync: sync } = this;
+    const when = (condition: unknown, name: StepName) => (condition ? [name] : []);
+    const isAvailable = (step: number) => sync?.availableSyncSteps.includes(step);
+    if (featureUtils.isHybridMode()) {
+      return [
+        ...when(!applicationUtils.isAppEmpty() && isAvailable(ExportData), "syncExportData"),
+        ...when(isAvailable(ImportInitialData), "loadHybridModeModels"),
+      ];
+    }
+    if (applicationUtils.isOnlineMode()) return [];
+    const hasData = applicationUtils.isAppSynchronized();
+    return [
+      ...when(hasData && isAvailable(ImportData), "loadDuplicatesHistory"),
+      ...when(isAvailable(ExportData), "syncExportData"),
+      ...when(isAvailable(ImportData) && sync?.syncOptions.exportOnly !== true, "syncImportData"),
+      ...when(hasData && isAvailable(MergeData), "syncMergeData"),
+      ...when(hasData && isAvailable(ImportData), "eraseDuplicates"),
+    ];
+  }
+
+  static continueSyncBasedOnAppMode(next: () => void, cancelled?: () => void): void {
+    const sync = this.latestSync as FullRun;
+    this.callInOrder(sync, this.getDataSteps()).then(next, (error) => {
+      if (!isSilence(error)) sync.run.fail(error);
+      cancelled?.();
+    });
+  }
+
+  /** Ends the run with a failure. */
+  static handleException(exception: unknown): void {
+    void this.latestSync?.fail(exception);
+  }
+
+  static callPrepareSynchronizationStep(syncStep: number): void {
+    this.latestSync?.tell("prepareSynchronizationStep", { syncStep });
+  }
+
+  static callSynchronizationStepCompleted(syncStep: number): void {
+    this.latestSync?.tell("synchronizationStepCompleted", { syncStep });
+  }
+}
+
+/** All at once; the run goes on when the last has succeeded. */
+async function executeAdditionalSyncModules(sync: FullRun): Promise<void> {
+  await Promise.all(
+    AppSyncModule.getSyncModules().map((module) =>
+      sync.perform(module).catch(async (error) => {
+        if (!isSilence(error)) await sync.fail(error);
+        endSilently();
+      }),
+    ),
+  );
+}
+
+async function updateLastSyncDate({ run }: FullRun): Promise<void> {
+  currentUserInfo.lastSyncDate = new Date(environment.now());
+  const data = currentUserInfo.getData();
+  try {
+    await promised<void>((answers) => settingsManager().save({ data, ...answers }));
+  } catch (error) {
+    if (!isSilence(error)) run.fail(error);
+    endSilently();
+  }
+}

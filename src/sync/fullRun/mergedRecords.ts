@@ -1,0 +1,79 @@
+import { ColumnTypes } from "#core/vocabulary/enums";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { builtInModels } from "#data/models/systemModels";
+import { DuplicatesHistoryStore } from "#data/stores/duplicatesHistoryStore";
+import { dbExecutor, type StatementResult } from "#database/executor";
+import { sqlValues } from "#database/sql/literals";
+import { encodeName } from "#database/sql/names";
+import { isSilence, promised } from "#toolkit/answer";
+import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
+import { neededRecordsSql } from "../import/waitingChanges";
+import type { FullRun } from "./fullRun";
+
+const modelName = builtInModels.DuplicatesHistory.getName();
+
+/** So many identifiers stand in one statement. */
+const idsAtOnce = 500;
+
+/** Learns which records the server has merged into others since a run last applied all of that. */
+export async function readMerges(sync: FullRun): Promise<void> {
+  try {
+    const serverDate = await readImportStart();
+    const dates = SyncScheduleManager.create({ modelName });
+    const since = await promised<Date | null>((answers) => dates.getLastSyncDate(answers));
+    const store = DuplicatesHistoryStore.create({ since });
+    await promised<void>(({ success, failure, cancelled }) =>
+      store.load({
+        callback: (_records, operation, isLoaded) => (isLoaded ? success() : failure(operation.getError())),
+        cancelled,
+      }),
+    );
+    sync.mergesReadOn = serverDate;
+  } catch (error) {
+    // What was merged then stays until the next run.
+    if (isSilence(error)) throw error;
+  }
+}
+
+/** Erases what the server has merged into other records, unless something of it waits for the server. */
+export async function eraseMerged({ mergesReadOn: serverDate }: FullRun): Promise<void> {
+  if (!serverDate) return;
+  const dates = SyncScheduleManager.create({ modelName, serverDate });
+  try {
+    if (await eraseAll()) await promised<void>((answers) => dates.updateLastSyncDateRecord(answers));
+  } catch (error) {
+    if (isSilence(error)) throw error;
+  }
+}
+
+/** Answers whether none of them is left. */
+async function eraseAll(): Promise<boolean> {
+  const sqls: string[] = [];
+  for (const [model, ids] of mergedIds()) {
+    const [table, key] = [encodeName(model.getName()), encodeName(model.PrimaryColumnName ?? "Id")];
+    const needed = await neededRecordsSql(model.getName());
+    for (let start = 0; start < ids.length; start += idsAtOnce) {
+      const listed = `${key} IN (${ids.slice(start, start + idsAtOnce).join(", ")})`;
+      sqls.push(`DELETE FROM ${table} WHERE ${listed} AND ${key} NOT IN (${needed})`);
+      sqls.push(`SELECT 1 FROM ${table} WHERE ${listed} LIMIT 1`);
+    }
+  }
+  if (sqls.length === 0) return true;
+  const results = await promised<StatementResult[]>((answers) =>
+    dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }),
+  );
+  return results.every(({ rows }) => rows.length === 0);
+}
+
+/** The identifiers as literals, by the models of the application. */
+function mergedIds(): Map<BaseModelClass, string[]> {
+  const found = new Map<BaseModelClass, string[]>();
+  for (const merge of builtInModels.DuplicatesHistory.Store?.getRange() ?? []) {
+    const model = modelUtils.getClass(merge.get("SchemaTableName") as string);
+    if (!model || model.IsVirtual) continue;
+    const id = sqlValues.convert(merge.get("OldRecordId"), ColumnTypes.guid);
+    found.set(model, [...(found.get(model) ?? []), String(id)]);
+  }
+  return found;
+}

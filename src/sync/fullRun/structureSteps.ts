@@ -1,0 +1,99 @@
+import { ODataItemNotFoundException } from "#core/failures/exceptions";
+import { systemSettings } from "#core/values/systemSettings";
+import { SyncSteps } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
+import { loginManager } from "#remote/signIn/loginManager";
+import { applicationConfig } from "#structure/applicationConfig";
+import { features } from "#structure/features";
+import { loadCustomSchemas } from "#structure/loading/customSchemas";
+import { structureLoader } from "#structure/loading/structureLoader";
+import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
+import { appStructureSyncModule, type StructureResult } from "#structure/revision/structureSync";
+import { isSilence, promised } from "#toolkit/answer";
+import { RunTypes } from "../runs/syncRun";
+import { type SystemDataConfig, SystemDataImportSyncModule } from "../systemDataImport";
+import type { FullRun } from "./fullRun";
+import { learnSystemInfo } from "./systemInfo";
+
+/** The steps that make the application what the server has configured. */
+export const structureSteps = {
+  getSystemInfo: learnSystemInfo,
+
+  /** A session that the server keeps may be older than what it has learnt of the user's rights. */
+  async logout(): Promise<void> {
+    await promised<void>((answers) => loginManager.logout(answers)).catch((error) => {
+      if (isSilence(error)) throw error;
+    });
+  },
+
+  async login(): Promise<void> {
+    await promised<void>((answers) => loginManager.login({ authOnly: true, ...answers }));
+  },
+
+  async syncFeatures(sync: FullRun): Promise<void> {
+    try {
+      sync.areFeaturesChanged = await promised<boolean>((answers) => features.load(answers));
+    } catch (error) {
+      // Older servers have no switches.
+      if (!(error instanceof ODataItemNotFoundException)) throw error;
+    }
+  },
+
+  async syncStructure(sync: FullRun): Promise<void> {
+    if (shouldSyncStructure(sync)) await downloadStructure(sync);
+    else await readStructure(sync);
+  },
+
+  loadAppConfig: (sync: FullRun) => readStructure(sync),
+
+  async loadAppStructure({ run, appSyncConfig }: FullRun): Promise<void> {
+    if (!appSyncConfig) return;
+    const { pathsConfig, appMetadata, isMetadataChanged } = appSyncConfig;
+    if (run.runType !== RunTypes.Background) {
+      structureLoader.initialize(pathsConfig, isMetadataChanged);
+      await promised<void>((answers) => structureLoader.loadApplicationStructure(answers));
+    }
+    const modelNames = appMetadata.models as string[];
+    await promised<void>((answers) => structureLoader.loadModels({ modelNames, ...answers }));
+  },
+
+  /** From here on the application's mode and settings are those that the server has now. */
+  async syncSystemData(sync: FullRun): Promise<void> {
+    const { SysSettingsImportConfig: sysSettingsImportConfig } = applicationConfig.manifest?.SyncOptions ?? {};
+    const config: SystemDataConfig = { sysSettingsImportConfig };
+    await sync.perform(SystemDataImportSyncModule, config);
+    await promised<void>((answers) => applicationUtils.initializeSystemData(answers));
+  },
+
+  async loadSyncExtensions(): Promise<void> {
+    await promised<void>((answers) => structureLoader.loadSyncExtensions(answers));
+  },
+
+  loadCustomSchemas,
+};
+
+function shouldSyncStructure({ run }: FullRun): boolean {
+  if (run.runType === RunTypes.Background) return false;
+  return applicationUtils.isAppEmpty() || !systemSettings.getBooleanValue("SyncAppStructureOnce");
+}
+
+async function downloadStructure(sync: FullRun): Promise<void> {
+  const { culture, cultureChanged, areFeaturesChanged: featuresChanged } = sync;
+  const { checkForPredefinedDatabase } = sync.syncOptions;
+  sync.appSyncConfig = await promised<StructureResult>(({ success: synchronizationEnd, ...answers }) =>
+    appStructureSyncModule.synchronize({
+      ...{ culture, cultureChanged, featuresChanged, checkForPredefinedDatabase, synchronizationEnd, ...answers },
+      synchronizationBegin: sync.teller("synchronizationBegin"),
+      itemSynchronized: sync.teller("itemSynchronized"),
+    }),
+  );
+  sync.tell("synchronizationStepCompleted", { syncStep: SyncSteps.Structure });
+}
+
+/** Takes what is stored of a revision: the one in use, unless given. What is remembered may be of another. */
+async function readStructure(sync: FullRun, revision?: number): Promise<void> {
+  const force = revision !== undefined;
+  sync.appSyncConfig = await promised<StoredStructure>((answers) =>
+    appStructureLoader.load({ revision, force, ...answers }),
+  );
+}

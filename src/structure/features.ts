@@ -73,6 +73,13 @@ class Features extends Base {
     return code in this.items ? Boolean(this.items[code]) : defaultValue;
   }
 
+  /** The codes of those that are on, as the last synchronization found them. */
+  getEnabledCodes(): string[] {
+    return Object.keys(this.cached)
+      .filter((code) => this.cached[code])
+      .sort();
+  }
+
   /** Forgets all switches: each is what its asker takes for the default. */
   clear(): void {
     this.items = noItems();

@@ -64,12 +64,10 @@ const models = ["Account", "Contact", "SysAdminUnit", "SysImage"];
 const all = ["appmanifest", "MobileContactModelConfig", ...models];
 
 test("only what is new is fetched; the rest is copied, unless the revision before has lost it", async () => {
-  expect(await synchronize()).toEqual({ heard: ["6 to fetch", "done"], asked: all });
-  expect(await synchronize({ cultureChanged: true, culture: "de-DE" })).toEqual({
-    heard: ["6 to fetch", "done"],
-    asked: all,
-  });
-  expect(readFileSync(fileOf(1, "appmanifest.js"), "utf8")).toContain("Kontakte");
+  const whole = { heard: ["6 to fetch", "done"], asked: all };
+  expect(await synchronize({ culture: "de-DE" })).toEqual(whole);
+  expect(readFileSync(fileOf(0, "appmanifest.js"), "utf8")).toContain("Kontakte");
+  expect(await synchronize()).toEqual(whole);
   expect(await synchronize({ featuresChanged: true })).toEqual({ heard: ["done"], asked: [] });
   expect(filesOf(2)).toEqual(filesOf(1));
 

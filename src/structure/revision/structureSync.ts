@@ -11,6 +11,7 @@ import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { AppDirectoryStructure, type SchemasPaths } from "../appDirectoryStructure";
 import { databaseStructureSyncModule } from "../database/structureModule";
+import { features } from "../features";
 import {
   type AppMetadata,
   type Difference,
@@ -19,6 +20,7 @@ import {
   type Section,
   sections,
 } from "./appMetadata";
+import { type RevisionBasis, readBasis, writeBasis } from "./basis";
 import { AppMetadataBaseComparer, withoutMissing } from "./comparison";
 import { DirectoryManager } from "./directoryManager";
 import { FileManager } from "./fileManager";
@@ -81,6 +83,7 @@ class AppStructureSyncModule extends Base {
   newAppMetadata!: AppMetadata;
   appMetadataDifference!: Difference;
   pathsConfig!: SchemasPaths;
+  private basis!: RevisionBasis;
 
   synchronize(config: StructureSyncConfig): void {
     const { synchronizationEnd, failure, cancelled, scope } = config;
@@ -90,8 +93,9 @@ class AppStructureSyncModule extends Base {
     this.networkManager = NetworkManager.create({ culture: config.culture });
     answer<[StructureResult]>({ success: synchronizationEnd, failure, cancelled, scope }, async () => {
       await this.initRevisions();
+      await this.compareBasis();
       const isChanged = (await this.processMetadataDifference()) || this.isFirstSync;
-      if (!isChanged && !config.featuresChanged) return [await this.finishWithoutChanges()];
+      if (!isChanged && !this.userSyncConfig.featuresChanged) return [await this.finishWithoutChanges()];
       await this.saveMetadata(isChanged);
       return [this.finishWithChanges()];
     });
@@ -114,6 +118,23 @@ class AppStructureSyncModule extends Base {
   private getOldFolders(): RevisionFolders | null {
     const { oldRevision } = this;
     return oldRevision === null ? null : AppDirectoryStructure.getAppStructurePathConfigForRevision(oldRevision);
+  }
+
+  /**
+   * A change of language or of switches is told once, and that run may have failed before it came to the structure: so each
+   * revision says what it was made for.
+   */
+  private async compareBasis(): Promise<void> {
+    const folders = this.getOldFolders();
+    const { culture, cultureChanged, featuresChanged } = this.userSyncConfig;
+    this.basis = { culture, switches: features.getEnabledCodes() };
+    const known = folders && (await readBasis(folders));
+    if (!known) return;
+    this.userSyncConfig = {
+      ...this.userSyncConfig,
+      cultureChanged: cultureChanged || Boolean(culture && known.culture !== culture),
+      featuresChanged: featuresChanged || String(known.switches) !== String(this.basis.switches),
+    };
   }
 
   /** Finds out what has to come anew; answers whether anything has. */
@@ -180,8 +201,9 @@ class AppStructureSyncModule extends Base {
     }
   }
 
-  createNewAppMetadataFile(): Promise<void> {
-    return this.createFile("", ItemTypes.AppMetadata, JSON.stringify(this.newAppMetadata));
+  async createNewAppMetadataFile(): Promise<void> {
+    await writeBasis(AppDirectoryStructure.getAppStructurePathConfigForRevision(this.newRevision), this.basis);
+    await this.createFile("", ItemTypes.AppMetadata, JSON.stringify(this.newAppMetadata));
   }
 
   /** Writes the pages that the server has no module for. What is left in the list of new modules is to be fetched. */

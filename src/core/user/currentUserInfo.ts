@@ -192,6 +192,11 @@ class CurrentUserInfo extends Base {
     return Object.fromEntries(openColumns.map((name) => [name, this.image.get(name)]));
   }
 
+  /** For who has put another database in the place of the local one: the next save of the whole row writes all of it. */
+  loseRow(): void {
+    this.image.loseRow();
+  }
+
   /** For who saves the row: says which of the given columns have to be written. */
   beginSave(data: Readonly<Record<string, unknown>>): SettingsSave {
     return this.image.beginSave(data);

@@ -36,6 +36,12 @@ export class SettingsImage {
     this.written.delete(column);
   }
 
+  /** Another row has taken the place of the one that was read: what is here has to be written to it. */
+  loseRow(): void {
+    this.written.clear();
+    for (const name of this.columns) this.changed.add(name);
+  }
+
   /** Begins a save of columns, given by name: of the whole row those are written that were changed here, else all. */
   beginSave(data: Readonly<Record<string, unknown>>): SettingsSave {
     const isWhole = this.columns.every((name) => name in data);

@@ -32,7 +32,7 @@ function makeDatabase(from: string): Buffer {
   return readFileSync(join(folder, "client.db"));
 }
 
-/** The first download of a structure without models; answers where the database has come from, if from anywhere. */
+/** The first download of a structure without models; answers where the database has come from, if from anywhere, and whose it is. */
 async function synchronize(Quovane: any, hasChanges: boolean) {
   const ask = (object: any, operation: string, config: object) =>
     new Promise<any>((success, failure) => object[operation]({ ...config, success, failure }));
@@ -49,18 +49,19 @@ async function synchronize(Quovane: any, hasChanges: boolean) {
   await ask(Quovane.Sync.DatabaseStructureSyncModule, "synchronize", config);
   const sqls = ["SELECT [name] FROM [sqlite_master] WHERE [name] LIKE 'From%'"];
   const [{ rows }] = await ask(Quovane.DBExecutor, "executeSql", { sqls });
-  return rows.length > 0 ? rows.item(0).name : null;
+  const settings = await ask(Quovane.MobileSettingsManager, "load", {});
+  return [rows.length > 0 ? rows.item(0).name : null, settings.get("Login")];
 }
 
 test("a database that is ready for use comes with the application, or else from the server", async () => {
   const Data = new Uint8Array(makeDatabase("server"));
   server.server.controls.row({ model: "MobileData", id: id(1), values: { Key: "MobileDatabase", Data } });
-  expect(await callClient(client, synchronize, true)).toBeNull();
+  expect(await callClient(client, synchronize, true)).toEqual([null, "ann"]);
   const sqls = ["DELETE FROM [SysMobileLog]"];
   await callClient(client, (Quovane: any, sqls: string[]) => Quovane.DBExecutor.executeSql({ sqls }), sqls);
-  expect(await callClient(client, synchronize, false)).toBe("From_server");
+  expect(await callClient(client, synchronize, false)).toEqual(["From_server", "ann"]);
 
   makeDatabase("package");
   device.answer("QVCopyDB", "checkPredefinedDatabaseExists", { value: "/package/client.db" });
-  expect(await callClient(client, synchronize, false)).toBe("From_package");
+  expect(await callClient(client, synchronize, false)).toEqual(["From_package", "ann"]);
 });

@@ -1,7 +1,12 @@
 import { platform } from "#core/platform/platform";
+import { settingsManager } from "#core/services/settingsManager";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { applicationStructureInitializer } from "#database/schema/systemTables";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { root } from "#toolkit/classes/registry";
 import { DatabaseCopyManager } from "./copyManager";
 import { DatabaseCreationManager, readWaiting } from "./creationManager";
 import { DatabaseDownloadManager } from "./downloadManager";
@@ -30,7 +35,8 @@ class DatabaseStructureSyncModule extends Base {
     answer(config, async () => {
       const isReplaced =
         isFirstSync && checkForPredefinedDatabase && (await canReplace()) && (await this.tryPredefinedDatabase());
-      if (!isReplaced) await this.updateDatabaseStructure(config);
+      if (isReplaced) await keepSettings();
+      else await this.updateDatabaseStructure(config);
       return [];
     });
   }
@@ -56,6 +62,13 @@ class DatabaseStructureSyncModule extends Base {
   updateDatabaseStructure({ oldRevision, newRevision }: DatabaseSyncConfig): Promise<void> {
     return promised((answers) => this.creationManager.updateDatabase({ oldRevision, newRevision, ...answers }));
   }
+}
+
+/** The ready database knows neither this server nor this user, and maybe not all of this version's own tables. */
+async function keepSettings(): Promise<void> {
+  await applicationStructureInitializer.initSystemTables(root.SystemModels as BaseModelClass[]);
+  currentUserInfo.loseRow();
+  await promised<void>((answers) => settingsManager().save({ data: currentUserInfo.getData(), ...answers }));
 }
 
 /** Records that the server hasn't got yet would go with the database; and that of a browser is no file. */

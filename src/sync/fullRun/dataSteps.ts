@@ -1,4 +1,5 @@
 import { type SyncStep, SyncSteps } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
 import type { Filter } from "#data/filters/filter";
 import { applicationConfig } from "#structure/applicationConfig";
 import { root } from "#toolkit/classes/registry";
@@ -8,7 +9,7 @@ import { DataExportSyncModule } from "../export/dataExportSyncModule";
 import { type DataImportConfig, DataImportSyncModule } from "../import/dataImport";
 import { type DataMergeConfig, DataMergeSyncModule } from "../import/dataMerge";
 import type { FullRun, ImportResult, SyncOptions } from "./fullRun";
-import { eraseMerged, readMerges } from "./mergedRecords";
+import { beginHistory, eraseMerged, readMerges } from "./mergedRecords";
 
 /** The steps that bring the device's records and the server's together. */
 export const dataSteps = {
@@ -29,6 +30,7 @@ export const dataSteps = {
   },
 
   async syncImportData(sync: FullRun): Promise<void> {
+    if (!applicationUtils.isAppSynchronized()) await beginHistory();
     const importingFile = sync.teller("importingFile", SyncSteps.ImportFile);
     sync.importResult = await importData(sync, SyncSteps.ImportData, { importingFile });
   },

@@ -71,6 +71,8 @@ export interface RunPart {
 export class FullRun {
   readonly syncOptions: SyncOptions;
   readonly availableSyncSteps: readonly number[];
+  /** Whether the server has named the user whose name was typed, and not the one of an older session. */
+  isUserCertain = true;
   /** The language that the server holds for the user. */
   culture: string | undefined;
   cultureChanged = false;

@@ -13,8 +13,19 @@ import type { FullRun } from "./fullRun";
 
 const modelName = builtInModels.DuplicatesHistory.getName();
 
+const runSqls = (sqls: string[]) =>
+  promised<StatementResult[]>((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+
 /** So many identifiers stand in one statement. */
 const idsAtOnce = 500;
+
+/** Begins the history with the first import: of what was merged before, nothing comes to the device. */
+export async function beginHistory(): Promise<void> {
+  const [found] = await runSqls(["SELECT 1 FROM [SysMobileSyncDate] LIMIT 1"]);
+  if (found?.rows.length) return;
+  const dates = SyncScheduleManager.create({ modelName, serverDate: await readImportStart() });
+  await promised<void>((answers) => dates.updateLastSyncDateRecord(answers));
+}
 
 /** Learns which records the server has merged into others since a run last applied all of that. */
 export async function readMerges(sync: FullRun): Promise<void> {
@@ -60,10 +71,7 @@ async function eraseAll(): Promise<boolean> {
     }
   }
   if (sqls.length === 0) return true;
-  const results = await promised<StatementResult[]>((answers) =>
-    dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }),
-  );
-  return results.every(({ rows }) => rows.length === 0);
+  return (await runSqls(sqls)).every(({ rows }) => rows.length === 0);
 }
 
 /** The identifiers as literals, by the models of the application. */

@@ -1,4 +1,5 @@
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
+import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
 import { SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -12,8 +13,9 @@ import { appStructureSyncModule, type StructureResult } from "#structure/revisio
 import { isSilence, promised } from "#toolkit/answer";
 import { RunTypes } from "../runs/syncRun";
 import { type SystemDataConfig, SystemDataImportSyncModule } from "../systemDataImport";
+import { rememberUser } from "./formerUser";
 import type { FullRun } from "./fullRun";
-import { learnSystemInfo } from "./systemInfo";
+import { confirmUser, learnSystemInfo } from "./systemInfo";
 
 /** The steps that make the application what the server has configured. */
 export const structureSteps = {
@@ -26,8 +28,9 @@ export const structureSteps = {
     });
   },
 
-  async login(): Promise<void> {
+  async login(sync: FullRun): Promise<void> {
     await promised<void>((answers) => loginManager.login({ authOnly: true, ...answers }));
+    await confirmUser(sync);
   },
 
   async syncFeatures(sync: FullRun): Promise<void> {
@@ -87,6 +90,9 @@ async function downloadStructure(sync: FullRun): Promise<void> {
       itemSynchronized: sync.teller("itemSynchronized"),
     }),
   );
+  // The database may have come with it.
+  const { userId, login } = currentUserInfo;
+  if (sync.appSyncConfig.isFirstSync && userId) await rememberUser(userId, login);
   sync.tell("synchronizationStepCompleted", { syncStep: SyncSteps.Structure });
 }
 

@@ -7,26 +7,42 @@ import { isPlainObject } from "#toolkit/objects";
 import { dropWorkOfOthers } from "./formerUser";
 import type { FullRun } from "./fullRun";
 
-/** Asks the server which product it runs, and who the user is. */
-export async function learnSystemInfo(sync: FullRun): Promise<void> {
+interface SystemInfo {
+  ProductInfo?: unknown;
+  UserInfo?: Record<string, unknown>;
+}
+
+async function askServer(): Promise<SystemInfo> {
   const info = await promised<unknown>((answers) =>
     MobileCodeService.getSystemInfo({ suppressRequestEvents: true, ...answers }),
   );
-  const { ProductInfo: productInfo, UserInfo: user } = isPlainObject(info) ? info : {};
-  await promised((answers) => dataUtils.saveProductInfo({ productInfo, ...answers }));
-  if (isPlainObject(user)) await learnUser(sync, user);
+  return isPlainObject(info) ? info : {};
 }
 
-async function learnUser(sync: FullRun, user: Record<string, unknown>): Promise<void> {
-  if (typeof user.UserId === "string") await dropWorkOfOthers(user.UserId);
-  if (typeof user.CultureName === "string" && user.CultureName) {
-    sync.culture = user.CultureName;
-    sync.cultureChanged = sync.culture !== currentUserInfo.cultureName;
-  }
+/** Learns which product the server runs, and who the user is. */
+export async function learnSystemInfo(sync: FullRun): Promise<void> {
+  const { ProductInfo: productInfo, UserInfo: user } = await askServer();
+  await promised((answers) => dataUtils.saveProductInfo({ productInfo, ...answers }));
+  sync.isUserCertain = await learnUser(sync, user, false);
+}
+
+/** Whoever has typed another name since the last run may be somebody else, now that the run has signed in. */
+export async function confirmUser(sync: FullRun): Promise<void> {
+  if (!sync.isUserCertain) await learnUser(sync, (await askServer()).UserInfo, true);
+}
+
+async function learnUser(sync: FullRun, user: SystemInfo["UserInfo"], hasJustSignedIn: boolean): Promise<boolean> {
+  if (!isPlainObject(user) || typeof user.UserId !== "string") return true;
+  const isCertain = await dropWorkOfOthers(user.UserId, hasJustSignedIn);
   const known: Record<string, unknown> = currentUserInfo.getData();
+  if (user.CultureName) {
+    sync.culture = String(user.CultureName);
+    sync.cultureChanged ||= sync.culture !== known.CultureName;
+  }
   const changed = userColumns.filter((name) => Object.hasOwn(user, name) && user[name] !== known[name]);
-  if (changed.length === 0) return;
+  if (changed.length === 0) return isCertain;
   const data = Object.fromEntries(changed.map((name) => [name, user[name]]));
   await promised<void>((answers) => settingsManager().save({ data, ...answers }));
   for (const name of changed) Object.assign(currentUserInfo, { [currentUserInfo.getPropertyName(name)]: user[name] });
+  return isCertain;
 }

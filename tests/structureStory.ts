@@ -67,7 +67,7 @@ async function load(Quovane: Client) {
   return {
     revision,
     outcome,
-    failures: failures.filter((failure) => !/ needs the class |addSyncModule/.test(failure)),
+    failures: failures.filter((failure) => !/ needs the class /.test(failure)),
   };
 }
 

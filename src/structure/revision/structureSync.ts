@@ -139,9 +139,10 @@ class AppStructureSyncModule extends Base {
 
   /** Finds out what has to come anew; answers whether anything has. */
   async processMetadataDifference(): Promise<boolean> {
-    this.newAppMetadata = await promised<AppMetadata>((answers) =>
-      this.networkManager.fetchApplicationStructure(answers),
-    );
+    this.newAppMetadata = await promised<AppMetadata>(({ success, ...endings }) => {
+      this.networkManager.setConfig(endings);
+      this.networkManager.fetchApplicationStructure({ success });
+    });
     const stored = await this.readOld<AppMetadata>((answers) => this.fileManager.openOldMetadata(answers));
     // Its texts are in another language.
     this.oldAppMetadata = this.userSyncConfig.cultureChanged ? null : stored;

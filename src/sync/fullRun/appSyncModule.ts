@@ -10,14 +10,17 @@ import { features } from "#structure/features";
 import { endSilently, isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
+import { ErrorLogManager } from "../errorLog/errorLogManager";
 import { DataExportSyncModule } from "../export/dataExportSyncModule";
 import { DataImportSyncModule } from "../import/dataImport";
 import { DataMergeSyncModule } from "../import/dataMerge";
+import { NativeSynchronization } from "../nativeRun/nativeSynchronization";
 import { Handler } from "../runs/handler";
 import type { SyncRun } from "../runs/syncRun";
 import { SystemDataImportSyncModule } from "../systemDataImport";
 import { dataSteps } from "./dataSteps";
 import { type AppSyncConfig, FullRun, type FullRunConfig, type ImportResult, type RunPart } from "./fullRun";
+import { shouldUseOldSyncStep } from "./nativeStructure";
 import { type PublishedStep, withSteps } from "./steps";
 import { structureSteps } from "./structureSteps";
 
@@ -80,7 +83,10 @@ export class AppSyncModule extends withSteps(steps) {
     this.latestSync = sync;
     this.getHandler().syncOptions = sync.syncOptions;
     runCallback(config.startSync, config.scope, []);
-    void run.work(() => this.synchronizeByScript(sync));
+    void run.work(async () => {
+      const isNative = (await featureUtils.loadUseNativeFullSynchronization()) && !(await isMadeByScripts(sync));
+      return isNative ? synchronizeNatively(sync) : this.synchronizeByScript(sync);
+    });
   }
 
   private static async synchronizeByScript(sync: FullRun): Promise<unknown[]> {
@@ -176,6 +182,33 @@ export class AppSyncModule extends withSteps(steps) {
   static callSynchronizationStepCompleted(syncStep: number): void {
     this.latestSync?.tell("synchronizationStepCompleted", { syncStep });
   }
+}
+
+async function isMadeByScripts(sync: FullRun): Promise<boolean> {
+  try {
+    return await shouldUseOldSyncStep();
+  } catch (error) {
+    if (!isSilence(error)) await sync.fail(error);
+    return endSilently();
+  }
+}
+
+/** The native side does it all; the user's options are none of its business. */
+async function synchronizeNatively(sync: FullRun): Promise<unknown[]> {
+  await promised((answers) => {
+    const stop = () => {
+      sync.run.stop();
+      answers.cancelled();
+    };
+    NativeSynchronization.syncApp({
+      ...{ ...answers, stop },
+      itemSynchronized: sync.teller("itemSynchronized"),
+      prepareSynchronizationStep: sync.teller("prepareSynchronizationStep"),
+      synchronizationStepCompleted: sync.teller("synchronizationStepCompleted"),
+    });
+  });
+  sync.hasExportExceptions = await ErrorLogManager.hasLogs();
+  return [sync.hasExportExceptions, sync.importResult, sync.appSyncConfig];
 }
 
 /** All at once; the run goes on when the last has succeeded. */

@@ -1,13 +1,16 @@
+import { featureUtils } from "#core/application/featureUtils";
 import { type SyncStep, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { Filter } from "#data/filters/filter";
 import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
-import type { ExportFailure } from "../errorLog/errorLogManager";
+import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import type { ExportConfig } from "../export/changeExport";
 import { DataExportSyncModule } from "../export/dataExportSyncModule";
 import { type DataImportConfig, DataImportSyncModule } from "../import/dataImport";
 import { type DataMergeConfig, DataMergeSyncModule } from "../import/dataMerge";
+import { type NativeImport, type NativeListeners, NativeSynchronization } from "../nativeRun/nativeSynchronization";
 import type { FullRun, ImportResult, SyncOptions } from "./fullRun";
 import { beginHistory, eraseMerged, readMerges } from "./mergedRecords";
 
@@ -24,9 +27,15 @@ export const dataSteps = {
       synchronizationBegin: sync.teller("synchronizationBegin"),
       itemSynchronized: sync.teller("itemSynchronized"),
     };
-    const refused = await sync.perform<ExportFailure[] | undefined>(DataExportSyncModule, config);
+    if (featureUtils.useNativeExport()) {
+      const { itemSynchronized } = config;
+      await promised((answers) => NativeSynchronization.export({ itemSynchronized, ...answers } as NativeListeners));
+      sync.hasExportExceptions = await ErrorLogManager.hasLogs();
+    } else {
+      const refused = await sync.perform<ExportFailure[] | undefined>(DataExportSyncModule, config);
+      if (refused?.length) sync.hasExportExceptions = true;
+    }
     sync.tell("synchronizationStepCompleted", { syncStep });
-    if (refused?.length) sync.hasExportExceptions = true;
   },
 
   async syncImportData(sync: FullRun): Promise<void> {
@@ -67,16 +76,26 @@ export const dataSteps = {
   },
 };
 
-async function importData(sync: FullRun, syncStep: SyncStep, config: DataImportConfig): Promise<ImportResult> {
+async function importData(
+  sync: FullRun,
+  syncStep: SyncStep,
+  given: DataImportConfig,
+  ofNative: NativeImport = {},
+): Promise<ImportResult> {
   sync.tell("prepareSynchronizationStep", { syncStep });
-  const result = await sync.perform<ImportResult>(DataImportSyncModule, {
+  const config = {
     ...importOptions(sync.syncOptions),
     synchronizationBegin: sync.teller("synchronizationBegin", syncStep),
     itemSynchronized: sync.teller("itemSynchronized", syncStep),
-    ...config,
-  } as DataImportConfig);
+    ...given,
+  };
+  const result = featureUtils.useNativeImport()
+    ? await promised<unknown>((answers) =>
+        NativeSynchronization.import({ ...config, ...ofNative, ...answers } as NativeImport),
+      )
+    : await sync.perform<ImportResult>(DataImportSyncModule, config as DataImportConfig);
   sync.tell("synchronizationStepCompleted", { syncStep });
-  return result;
+  return result as ImportResult;
 }
 
 /** What the caller says counts, even if it is nothing; then the manifest. */

@@ -1,13 +1,14 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { SyncSteps } from "#core/vocabulary/enums";
 import { id } from "../../../dev/server/tests/smallCompany";
 import { type RunEnd, SynchronizingClient } from "../../../tests/synchronizingClient";
 
 let client: SynchronizingClient;
-beforeAll(async () => {
+const expectSame = async () => expect(await client.read("here")).toEqual(await client.read("at the server"));
+beforeEach(async () => {
   client = await SynchronizingClient.start();
 });
-afterAll(() => client.close());
+afterEach(() => client.close());
 
 test("after a run both sides have the same records, whoever changed them", async () => {
   const first = await client.synchronize();
@@ -22,7 +23,6 @@ test("after a run both sides have the same records, whoever changed them", async
     ["begin", ImportData, "Account", 2],
     ["begin", ImportData, "Contact", 4],
   ]);
-  const expectSame = async () => expect(await client.read("here")).toEqual(await client.read("at the server"));
   await expectSame();
 
   await client.do(
@@ -38,4 +38,29 @@ test("after a run both sides have the same records, whoever changed them", async
   const names = Object.values(await client.read("here")).map(({ Name }) => Name);
   expect(names).toEqual(expect.arrayContaining(["Benjamin", "Cy", "Julia"]));
   expect(names).not.toContain("100% <b>");
+});
+
+const change = (name: string) => client.do({ model: "Contact", id: id(2), values: { Name: name } });
+
+test("wherever a run fails, the next one makes up for it", async () => {
+  await client.synchronize();
+  const failures: [path: string, end: string][] = [
+    ["getSystemInfo", "failure"],
+    ["AuthService.svc/Login", "failure"],
+    ["AdminUnitFeatureState", "failure"],
+    ["getAppMetadata", "failure"],
+    ["loadSysData", "failure"],
+    ["DuplicatesHistory", "success"],
+    ["ContactCollection(guid", "failure"],
+    ["$batch", "failure"],
+    ["ContactCollection?", "failure"],
+  ];
+  for (const [path, end] of failures) {
+    await change(path);
+    client.controls.row({ model: "Activity", id: id(201), values: { Title: path } });
+    client.controls.rule({ match: { path }, do: { status: 503 } });
+    expect([path, (await client.synchronize()).end]).toEqual([path, end]);
+    expect([path, (await client.synchronize()).end]).toEqual([path, "success"]);
+    await expectSame();
+  }
 });

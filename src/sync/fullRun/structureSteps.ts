@@ -1,3 +1,4 @@
+import { featureUtils } from "#core/application/featureUtils";
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
@@ -15,6 +16,13 @@ import { RunTypes } from "../runs/syncRun";
 import { type SystemDataConfig, SystemDataImportSyncModule } from "../systemDataImport";
 import { rememberUser } from "./formerUser";
 import type { FullRun } from "./fullRun";
+import {
+  describeNativeRevision,
+  runNativeImportFeatures,
+  shouldUseNativeImportFeatures,
+  shouldUseOldSyncStep,
+  syncMetadataNatively,
+} from "./nativeStructure";
 import { confirmUser, learnSystemInfo } from "./systemInfo";
 
 /** The steps that make the application what the server has configured. */
@@ -34,6 +42,7 @@ export const structureSteps = {
   },
 
   async syncFeatures(sync: FullRun): Promise<void> {
+    if (await shouldUseNativeImportFeatures()) return runNativeImportFeatures(sync);
     try {
       sync.areFeaturesChanged = await promised<boolean>((answers) => features.load(answers));
     } catch (error) {
@@ -43,8 +52,13 @@ export const structureSteps = {
   },
 
   async syncStructure(sync: FullRun): Promise<void> {
-    if (shouldSyncStructure(sync)) await downloadStructure(sync);
-    else await readStructure(sync);
+    const isNative = featureUtils.useNativeMetadataSync() || featureUtils.useNativeFullSynchronization();
+    if (!shouldSyncStructure(sync)) await readStructure(sync);
+    else if (isNative) await syncStructureNatively(sync);
+    else {
+      await describeNativeRevision(sync);
+      await downloadStructure(sync);
+    }
   },
 
   loadAppConfig: (sync: FullRun) => readStructure(sync),
@@ -96,9 +110,21 @@ async function downloadStructure(sync: FullRun): Promise<void> {
   sync.tell("synchronizationStepCompleted", { syncStep: SyncSteps.Structure });
 }
 
+/** What scripts have made, scripts bring up to date once more: then the native side can go on from there. */
+async function syncStructureNatively(sync: FullRun): Promise<void> {
+  const isOld = await shouldUseOldSyncStep();
+  if (isOld) await downloadStructure(sync);
+  if (!(await syncMetadataNatively(sync, !isOld))) {
+    await readStructure(sync);
+    return;
+  }
+  await readStructure(sync, currentUserInfo.newApplicationRevision ?? currentUserInfo.applicationRevision);
+  if (sync.appSyncConfig) sync.appSyncConfig.isMetadataChanged = true;
+}
+
 /** Takes what is stored of a revision: the one in use, unless given. What is remembered may be of another. */
-async function readStructure(sync: FullRun, revision?: number): Promise<void> {
-  const force = revision !== undefined;
+async function readStructure(sync: FullRun, revision: number | null = null): Promise<void> {
+  const force = revision !== null;
   sync.appSyncConfig = await promised<StoredStructure>((answers) =>
     appStructureLoader.load({ revision, force, ...answers }),
   );

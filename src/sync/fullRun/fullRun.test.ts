@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { SyncSteps } from "#core/vocabulary/enums";
-import { id } from "../../../dev/server/tests/smallCompany";
+import type { Column, Model } from "../../../dev/server/store/model";
+import { id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { type RunEnd, SynchronizingClient } from "../../../tests/synchronizingClient";
 
 let client: SynchronizingClient;
@@ -41,6 +42,72 @@ test("after a run both sides have the same records, whoever changed them", async
 });
 
 const change = (name: string) => client.do({ model: "Contact", id: id(2), values: { Name: name } });
+
+test("a run stops before its next step, and the next one goes on from there", async () => {
+  client.controls.rule({ match: { path: "ContactCollection?" }, do: { hold: "import" } });
+  const run = client.synchronize();
+  await client.controls.held({ name: "import" });
+  await client.call(({ Sync }: any) => Sync.AppSyncModule.stop());
+  client.controls.release({ name: "import" });
+  expect((await run).end).toBe("stop");
+  expect((await client.synchronize()).end).toBe("success");
+  await expectSame();
+});
+
+test("merged records go, whatever the device's clock says; those that the user has changed stay until the server knows", async () => {
+  client.controls.clock({ offset: -86_400_000 });
+  await client.synchronize();
+  await client.synchronize();
+  await client.do({ model: "Account", id: id(101), values: { Amount: "99" } });
+  client.controls.merge({ model: "Account", oldId: id(101), newId: id(102) });
+  await client.synchronize({ syncOptions: { syncSteps: [SyncSteps.ImportData] } });
+  expect(Object.keys(await client.read("here"))).toContain(id(101));
+  expect((await client.synchronize()).end).toBe("success");
+  await expectSame();
+});
+
+test("a new revision comes with a new structure, another language or other switches, also when a run has failed since", async () => {
+  const revision = () => client.call(({ CurrentUserInfo }: any) => CurrentUserInfo.getCurrentRevision());
+  const synchronizeTwice = async () => {
+    client.controls.rule({ match: { path: "getAppMetadata" }, do: { status: 500 } });
+    expect((await client.synchronize()).end).toBe("failure");
+    await client.restart();
+    expect((await client.synchronize()).end).toBe("success");
+  };
+  await client.synchronize();
+  client.controls.feature({ code: "UseMobileFolders", state: 1 });
+  await synchronizeTwice();
+  expect(await revision()).toBe(1);
+  client.controls.user({ account: "ann", values: { CultureName: "de-DE" } });
+  await synchronizeTwice();
+  expect(await revision()).toBe(2);
+  const contact = smallCompany.models.find(({ name }) => name === "Contact") as Model;
+  const columns: Column[] = [...contact.columns, { name: "Nickname", type: "string" }];
+  client.controls.structure({ models: [{ ...contact, columns }] });
+  client.controls.row({ model: "Contact", id: id(2), values: { Nickname: "Benny" } });
+  await client.synchronize();
+  await client.restart();
+  expect(await revision()).toBe(3);
+  expect((await client.read("here"))[id(2)]).toMatchObject({ Nickname: "Benny" });
+  await client.synchronize();
+  expect(await revision()).toBe(3);
+});
+
+test("what somebody has done stays with the device until another user has signed in; it never goes out in that one's name", async () => {
+  await client.synchronize();
+  const nameAtServer = async () => (await client.read("at the server"))[id(2)]?.Name;
+  await change("by Ann");
+  await client.signIn("ben");
+  await client.signIn("ann");
+  await client.synchronize();
+  expect(await nameAtServer()).toBe("by Ann");
+  await change("by Ann, too");
+  await client.signIn("ben");
+  expect((await client.synchronize()).end).toBe("success");
+  expect(await nameAtServer()).toBe("by Ann");
+  await expectSame();
+  expect(await client.call(({ CurrentUserInfo }: any) => CurrentUserInfo.userId)).toBe(id(902));
+});
 
 test("wherever a run fails, the next one makes up for it", async () => {
   await client.synchronize();

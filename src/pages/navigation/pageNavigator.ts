@@ -1,0 +1,272 @@
+import { addController, getCurrentViewMode } from "#core/application/pageOpening";
+import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOperation";
+import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
+import { features } from "#core/services/features";
+import { performanceCounter } from "#core/usage/performanceCounter";
+import { ViewModes } from "#core/vocabulary/pages";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import type { Component } from "#screen/component";
+import { run } from "#toolkit/answer";
+import { singleton } from "#toolkit/classes/publish";
+import { createByName, createByType, find, isOrDerives } from "#toolkit/classes/registry";
+import { Evented, type Listeners } from "#toolkit/events";
+import type { PageSettings } from "../pageSettings";
+import {
+  childrenIn,
+  type Direction,
+  type LivePages,
+  type PageOperations,
+  type ShownPage,
+  type Step,
+  stepsBack,
+  stepsForward,
+  stepsToBasePage,
+} from "./moves";
+import { type LivePage, type PageCacheItem, pageCache } from "./pageCache";
+import { PagePositions, pageHistory } from "./pageHistory";
+import type { PageHistoryItem } from "./pageHistoryItem";
+
+/** While work has no cancellation keys, each open page has a queue for it. */
+const hasQueues = () => !cancellableOperationManager.isEnabled();
+
+/**
+ * Moves the user between pages. Raises "navigate" (page, direction, callback, scope, options) for the main page's view, which
+ * shows the page and then calls back.
+ */
+class PageNavigator extends Evented implements LivePages, PageOperations {
+  /** What is left of the way to a page until that page is on the screen. */
+  private rest: readonly Step[] = [];
+  private isMoving = false;
+  private readonly wishes: (() => void)[] = [];
+
+  forward(config: PageSettings): void {
+    this.move(() => {
+      this.finish();
+      config.counterKey = performanceCounter.start();
+      config.isForward = true;
+      if (hasQueues()) {
+        if (config.isStartPage && !config.isStartRecord) queues.clear();
+        config.asyncQueueId = queues.startQueue();
+      }
+      const items = pageHistory.getAllItems();
+      this.take(stepsForward(this, items, pageHistory.add(config)));
+    });
+  }
+
+  backward(): void {
+    this.move(() => {
+      this.finish();
+      const items = pageHistory.getAllItems();
+      if (items.length > 1) this.take(stepsBack(this, items, getCurrentViewMode() === ViewModes.DualPage));
+    });
+  }
+
+  /** Shows a page that stands outside the history, by its component type, and closes all others. */
+  setActiveBasePage(type: string, options?: { direction?: "left" | "right" } | null): void {
+    this.move(() => {
+      this.finish();
+      if (hasQueues()) queues.clear();
+      this.take(stepsToBasePage(pageHistory.getAllItems(), type, options?.direction ?? "right"));
+    });
+  }
+
+  /** What pages ask for while they are opened or closed comes after that. */
+  private move(work: () => void): void {
+    if (this.isMoving) {
+      this.wishes.push(work);
+      return;
+    }
+    this.isMoving = true;
+    try {
+      work();
+    } finally {
+      this.isMoving = false;
+      const next = this.wishes.shift();
+      if (next) this.move(next);
+    }
+  }
+
+  private take(steps: readonly Step[]): void {
+    this.rest = [];
+    for (const [index, [operation, ...args]] of steps.entries()) {
+      if (operation === "show") this.rest = steps.slice(index + 1);
+      (this[operation] as (...args: unknown[]) => unknown)(...args);
+      if (operation === "show") return;
+    }
+  }
+
+  /** A page that is still sliding when the user goes on has arrived. */
+  private finish(): void {
+    while (this.rest.length > 0) this.take(this.rest);
+  }
+
+  /** The open pages without those that only wait for the end of an animation to close. */
+  private getStayingItems(): PageHistoryItem[] {
+    const leaving = this.rest.flatMap((step) => (step[0] === "closePages" && step[2] ? step[1] : []));
+    return pageHistory.getAllItems().filter((item) => !leaving.includes(item));
+  }
+
+  show(page: PageHistoryItem | string, direction: Direction, options: ShownPage): void {
+    const { rest } = this;
+    const goOn = () =>
+      this.move(() => {
+        if (this.rest === rest) this.take(rest);
+      });
+    const target = typeof page === "string" ? page : this.getCacheItem(page)?.view;
+    this.fire("navigate", target, direction, goOn, this, options);
+  }
+
+  returnTo({ rawConfig }: PageHistoryItem): void {
+    rawConfig.counterKey = performanceCounter.start();
+    rawConfig.isForward = false;
+    if (hasQueues() && !queues.contains(rawConfig.asyncQueueId)) rawConfig.asyncQueueId = queues.startQueue();
+  }
+
+  // The life of pages
+
+  closePage(pageSchemaName: string, isRemoved: boolean): void {
+    if (!this.isPageCached(pageSchemaName)) return;
+    const controller = pageCache.getItem(pageSchemaName)?.controller;
+    // A page that fails at this is left all the same.
+    run(controller?.pageUnloadComplete, controller, [Boolean(isRemoved)]);
+  }
+
+  closePages(items: readonly PageHistoryItem[], removeFromHistory: boolean): void {
+    for (const item of items) {
+      this.closePage(item.pageSchemaName, removeFromHistory);
+      if (removeFromHistory) pageHistory.remove(item);
+    }
+  }
+
+  /** Ends controllers and views, but those that are kept for the next opening. */
+  removePagesFromCache(pageSchemaNames: readonly string[]): void {
+    for (const name of pageSchemaNames) {
+      if (!this.isPageCacheable(name) && this.isPageCached(name)) pageCache.clearItem(name);
+    }
+  }
+
+  /** Makes a page's controller and view. */
+  initializeCacheItem(item: PageHistoryItem, pageSchemaName: string, listeners?: Listeners | null): Component {
+    const cacheItem = pageCache.getItem(pageSchemaName);
+    if (!cacheItem) throw new TypeError(`There is no page "${pageSchemaName}"`);
+    const { controllerName = "", viewXType, viewXClass = "" } = cacheItem;
+    const controller = addController(controllerName) as LivePage;
+    controller.setPageId(item.id);
+    if (listeners) controller.addListeners(listeners);
+    const view = viewXType ? createByType<Component>(viewXType) : createByName<Component>(viewXClass);
+    Object.assign(cacheItem, { controller, view });
+    return view;
+  }
+
+  /** Has a page that lives serve another opening. */
+  restoreCacheItem(item: PageHistoryItem): Component | null | undefined {
+    const cacheItem = this.getCacheItem(item);
+    cacheItem?.controller?.setPageId(item.id);
+    return cacheItem?.view;
+  }
+
+  openPage(item: PageHistoryItem, shouldLaunch?: boolean): void {
+    const controller = this.getCacheItem(item)?.controller;
+    const isLaunch = shouldLaunch !== false;
+    controller?.pageLoadComplete(isLaunch);
+    if (isLaunch) controller?.launch();
+  }
+
+  cancelAsyncOperationQueue({ rawConfig }: PageHistoryItem): void {
+    if (hasQueues() && rawConfig.asyncQueueId) queues.cancelQueue(rawConfig.asyncQueueId);
+  }
+
+  // After a record was saved or erased
+
+  /** Has all pages but the present one refresh themselves when they are next shown. */
+  markPreviousPagesAsDirty(operationConfig?: OperationConfig | null): void {
+    for (const item of pageHistory.getAllItems().slice(0, -1)) {
+      item.isDirty = true;
+      item.refreshOperationConfig = operationConfig;
+    }
+  }
+
+  /** Refreshes the pages before the given one, or before the present one. */
+  refreshPreviousPages(operationConfig?: OperationConfig | false | null, before?: PageHistoryItem | null): void {
+    const first = before ?? pageHistory.getItemByPosition(PagePositions.Current);
+    if (!first) return;
+    const config = typeof operationConfig === "object" ? operationConfig : null;
+    this.refreshAllPages(config, [first, ...pageHistory.getNextItems(first)]);
+  }
+
+  refreshAllPages(
+    operationConfig?: OperationConfig | null,
+    excluded?: PageHistoryItem | readonly PageHistoryItem[] | null,
+  ): void {
+    const passedOver = [excluded ?? []].flat();
+    for (const item of pageHistory.getAllItems()) {
+      if (passedOver.includes(item)) continue;
+      item.refreshOperationConfig = operationConfig;
+      this.refreshPageDirtyData(item, true);
+    }
+  }
+
+  refreshLastPage(operationConfig?: OperationConfig | null): void {
+    this.getLastPageController()?.refreshDirtyData(operationConfig);
+  }
+
+  /** A page that serves another opening now loads its data anyway when the user goes back to this one. */
+  refreshPageDirtyData(item: PageHistoryItem, forceRefresh?: boolean): void {
+    const isDue = forceRefresh === true || (item.isDirty && this.isPageHistoryItemVisible(item));
+    item.isDirty = false;
+    if (!isDue || !this.isPageHistoryItemPageCached(item)) return;
+    const controller = this.getCacheItem(item)?.controller;
+    const pages = find("Quovane.controller.BasePage");
+    if (controller && pages && isOrDerives(controller, pages)) controller.refreshDirtyData(item.refreshOperationConfig);
+  }
+
+  // Questions
+
+  getAllHistoryItems(): PageHistoryItem[] {
+    return pageHistory.getAllItems();
+  }
+
+  getPageHistoryItemById(id: string | null | undefined): PageHistoryItem | undefined {
+    return pageHistory.getItemByKey(id);
+  }
+
+  getLastPageController(): LivePage | null | undefined {
+    const current = pageHistory.getItemByPosition(PagePositions.Current);
+    return current && this.getCacheItem(current)?.controller;
+  }
+
+  getIsPageLoaded(pageSchemaName: string): boolean {
+    return this.getStayingItems().some((item) => item.pageSchemaName === pageSchemaName);
+  }
+
+  /** The pages opened after the list of the present page: those that a record opened from there replaces. */
+  getChildrenHistoryItems(): PageHistoryItem[] {
+    return childrenIn(this.getStayingItems());
+  }
+
+  isPageCacheEnabled(): boolean {
+    return features().getIsEnabled("UseMobilePageCache");
+  }
+
+  isPageCacheable(pageSchemaName: string): boolean {
+    return this.isPageCacheEnabled() && pageCache.getItem(pageSchemaName)?.isCacheable() === true;
+  }
+
+  isPageCached(pageSchemaName: string): boolean {
+    return !pageCache.isEmpty(pageSchemaName);
+  }
+
+  isPageHistoryItemPageCached(item: PageHistoryItem): boolean {
+    return this.getCacheItem(item)?.controller?.pageId === item.id;
+  }
+
+  isPageHistoryItemVisible(item: PageHistoryItem): boolean {
+    return this.getCacheItem(item)?.view?.isPainted() === true;
+  }
+
+  private getCacheItem({ pageSchemaName }: PageHistoryItem): PageCacheItem | undefined {
+    return pageCache.getItem(pageSchemaName);
+  }
+}
+
+export const pageNavigator = singleton(PageNavigator, "Quovane.PageNavigator");

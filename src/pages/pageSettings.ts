@@ -1,0 +1,33 @@
+import type { DetailConfig } from "#core/application/pageOpening";
+import type { PageConfig } from "#core/services/screenApplication";
+import type { BaseModel } from "#data/models/baseModel";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import type { Listeners } from "#toolkit/events";
+
+/** Set where a page shows the records that belong to one record. */
+export interface PageDetail extends DetailConfig {
+  parentRecord?: BaseModel;
+  /** A mask of `ChangeModes`. */
+  changeMode?: number;
+}
+
+/** How a page was opened: what its opener gave, and what the navigator notes there. */
+export interface PageSettings extends PageConfig {
+  viewXType?: string;
+  detailConfig?: PageDetail;
+  /** Values of the record that the page begins. */
+  defaultRecordData?: Readonly<Record<string, unknown>>;
+  /** A new record that is made already. */
+  newRecord?: BaseModel;
+  /** The page was opened by a save. */
+  operationConfig?: OperationConfig;
+  /** Hear the events of the page's controller, if it is made for this opening. */
+  listeners?: Listeners;
+  /** Runs on the controller each time that the page has come. */
+  onPageLoaded?: (isLaunch: boolean) => void;
+  /** The stopwatch that was started when the user went to the page. */
+  counterKey?: string;
+  /** Whether the page was opened, rather than gone back to. */
+  isForward?: boolean;
+  asyncQueueId?: string;
+}

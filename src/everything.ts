@@ -1,7 +1,6 @@
-import "./screen/look/index.css";
-
-/** The styles beside the modules, in the order of the rooms, so that a control can refine what it is made of. */
+/** The look of all, then the styles beside the modules in the order of the rooms: a control can refine what it is made of. */
 export const styles = [
+  import.meta.glob("./screen/look/index.css", { eager: true }),
   import.meta.glob(["./screen/**/*.css", "!./screen/look/*.css"], { eager: true }),
   import.meta.glob("./{controls,pages,records,rich,shell}/**/*.css", { eager: true }),
 ];

@@ -12,7 +12,6 @@ import type { Evented } from "#toolkit/events";
 export interface LivePage extends Evented {
   /** The opening that it serves now. */
   pageId: string | null;
-  setPageId(id: string): unknown;
   pageLoadComplete(isLaunch: boolean): void;
   launch(): unknown;
   pageUnloadComplete(isRemoved: boolean): void;

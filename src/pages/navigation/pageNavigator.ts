@@ -151,7 +151,7 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     if (!cacheItem) throw new TypeError(`There is no page "${pageSchemaName}"`);
     const { controllerName = "", viewXType, viewXClass = "" } = cacheItem;
     const controller = addController(controllerName) as LivePage;
-    controller.setPageId(item.id);
+    controller.pageId = item.id;
     if (listeners) controller.addListeners(listeners);
     const view = viewXType ? createByType<Component>(viewXType) : createByName<Component>(viewXClass);
     Object.assign(cacheItem, { controller, view });
@@ -160,9 +160,9 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
 
   /** Has a page that lives serve another opening. */
   restoreCacheItem(item: PageHistoryItem): Component | null | undefined {
-    const cacheItem = this.getCacheItem(item);
-    cacheItem?.controller?.setPageId(item.id);
-    return cacheItem?.view;
+    const { controller, view } = this.getCacheItem(item) ?? {};
+    if (controller) controller.pageId = item.id;
+    return view;
   }
 
   openPage(item: PageHistoryItem, shouldLaunch?: boolean): void {

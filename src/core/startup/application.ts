@@ -25,14 +25,12 @@ class Application extends Evented {
   /** Stops all work on the local database and closes it. Only leaving the page can follow. */
   close(callback: () => void): void {
     busyMask().show();
-    sqlExecutor().destroy(() =>
-      databaseEngine().closeDatabase({
-        success: () => {
-          busyMask().hide();
-          callback();
-        },
-      }),
-    );
+    const leave = () => {
+      busyMask().hide();
+      callback();
+    };
+    // A database that can't be closed goes with the page.
+    sqlExecutor().destroy(() => databaseEngine().closeDatabase({ success: leave, failure: leave }));
   }
 
   /** For who finds that the sign-in has expired. */

@@ -199,6 +199,37 @@ describe("pickers", () => {
   });
 });
 
+test("a list under a field is as wide as that and as high as five rows; touching anything else closes it", async () => {
+  await page.evaluate(() => {
+    const { Quovane, viewport } = globalThis as Script;
+    const field = new Quovane.Component({ cls: "opener", text: "Server", top: 90, left: 40, width: 250, height: 50 });
+    viewport.add(field);
+    const records = (count: number) => Array.from({ length: count }, (_, index) => ({ Name: `Server ${index}` }));
+    const store = new Quovane.Store({ model: "SysMobileServer", data: records(3) });
+    const list = new Quovane.DropDownList({ store, primaryColumn: "Name" });
+    Object.assign(globalThis, { field, list, records });
+    list.showBy(field, "tc-bc");
+  });
+  const opener = page.locator(".opener");
+  const list = page.locator(".x-dropdown-list");
+  expect(await list.boundingBox()).toEqual({ x: 40, y: 140, width: 250, height: 156 });
+  await page.evaluate("list.store.add(records(9))");
+  await settle();
+  expect((await list.boundingBox())?.height).toBe(260);
+  await opener.tap();
+  await drag(page, [100, 300], [100, 200], [100, 150]);
+  expect(await list.isVisible()).toBe(true);
+  await page.touchscreen.tap(20, 500);
+  expect(await list.isVisible()).toBe(false);
+  await page.evaluate("list.showBy(field)");
+  await drag(page, [20, 500], [20, 560]);
+  expect(await list.isVisible()).toBe(false);
+  await page.evaluate("list.store.clearData()");
+  expect(await page.evaluate("list.height")).toBe(0);
+  await page.evaluate("field.destroy()");
+  expect(await list.count()).toBe(0);
+});
+
 describe("message box", () => {
   test.each([
     ["Quovane.Exception", "Error", ["OK", "Send Report"]],

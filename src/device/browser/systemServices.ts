@@ -34,6 +34,8 @@ const managers: Record<string, Definition> = {
     clearFeaturesCache: async () => undefined,
     clearApplicationData: async () => undefined,
   },
+  "Quovane.WebKitTaskSchedulerManager": { add: succeed(), remove: succeed() },
+  "Quovane.WebKitLocationServiceManager": { run: succeed(), stop: succeed() },
   "Quovane.nativeApi.WebKitConnectionManager": {
     also: "Quovane.WebKitConnectionManager",
     isOnline: () => environment.isOnline,

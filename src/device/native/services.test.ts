@@ -10,6 +10,7 @@ import { Connection } from "#device/facades/connection";
 import { DataRecovery, NativeServices, SocialSharing } from "#device/facades/nativeServices";
 import { nativeUtils } from "#device/facades/nativeUtils";
 import { platformInitializer } from "#device/facades/platformInitializer";
+import { locationService, taskScheduler } from "#device/facades/scheduledServices";
 import { AuthEngine, cookie, externalLoginPage } from "#device/facades/signInServices";
 import { statusBarManager } from "#device/facades/statusBarManager";
 import { syncService } from "#device/facades/syncService";
@@ -212,4 +213,28 @@ test("a notification is cancelled by its identifier, whichever way it is given",
   localNotification.isScheduled({ id: 8, callback: (isScheduled: boolean) => heard.push(isScheduled) });
   await settled();
   expect([calls, heard]).toEqual([["QVLocalNotification.cancel [7]", "QVLocalNotification.isScheduled [8]"], [true]]);
+});
+
+test.each(["Android", "iOS"] as const)("what runs at intervals is for Android to do, here %s", async (system) => {
+  start(system);
+  answers = { "QVLocationService.run": { failure: { code: 7 } } };
+  const tracked = promised<void>((config) =>
+    locationService.run({ interval: 300_000, notificationCaption: "Tracking", ...config }),
+  );
+  const outcome = await tracked.then(
+    () => "done",
+    (exception) => exception.getMessage(),
+  );
+  taskScheduler.add({ name: 0, interval: 900_000, params: { syncSteps: [1, 2] } });
+  taskScheduler.remove({ name: 0 });
+  locationService.stop();
+  await settled();
+  const asked = [
+    'QVLocationService.run [300000,"Tracking"]',
+    'QVTaskScheduler.add [0,900000,{"syncSteps":[1,2]}]',
+    "QVTaskScheduler.remove [0]",
+    "QVLocationService.stop",
+  ];
+  const services = calls.filter((call) => !call.startsWith("QVFileLogger"));
+  expect([outcome.includes('{"code":7}'), services]).toEqual(system === "Android" ? [true, asked] : [false, []]);
 });

@@ -1,8 +1,12 @@
+import type { BackgroundSyncMode } from "#core/vocabulary/runtime";
 import { service } from "#toolkit/classes/service";
 
 export interface BackgroundSyncService {
   /** A value of `Quovane.BackgroundSyncModes`, once it is known. */
   getMode(): unknown;
+  setMode(mode: BackgroundSyncMode): void;
+  /** The application's mode may have changed. */
+  updateBackgroundMode(): void;
 }
 
 declare module "#toolkit/classes/service" {
@@ -11,4 +15,8 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const backgroundSync = service("Quovane.Sync.BackgroundSyncManager", { getMode: () => null });
+export const backgroundSync = service("Quovane.Sync.BackgroundSyncManager", {
+  getMode: () => null,
+  setMode: () => {},
+  updateBackgroundMode: () => {},
+});

@@ -7,6 +7,16 @@ export interface MessageBoxService {
   showMessage(message: string, callback?: null, hideCallback?: null, htmlEncode?: boolean): void;
   /** `ok` adds options to the button that closes the box, such as its handler. */
   showException(exception: Exception, callback?: (() => void) | null, ok?: object | null): void;
+  /** Asks a question that is answered by yes or no. */
+  showConfirmation(question: Question): void;
+}
+
+export interface Question {
+  message: string;
+  yesText?: string;
+  noText?: string;
+  yesCallback?: () => void;
+  noCallback?: () => void;
 }
 
 declare module "#toolkit/classes/service" {
@@ -15,4 +25,8 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const messageBox = service("Quovane.MessageBox", { showMessage: () => {}, showException: () => {} });
+export const messageBox = service("Quovane.MessageBox", {
+  showMessage: () => {},
+  showException: () => {},
+  showConfirmation: () => {},
+});

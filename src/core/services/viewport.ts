@@ -7,6 +7,14 @@ export interface ViewportService {
   getOrientation(): Orientation;
   /** Shows what is made of the configuration. */
   setActiveItem(item: { xclass: string; [option: string]: unknown }): void;
+  /** The page that is shown. */
+  readonly activeItem: object | null;
+  /** Has a page follow the one that is shown; it is made of the configuration, or there already. */
+  animateActiveItem(
+    item: object,
+    animation: { type: "slide" | "fade"; direction?: "left" | "right" },
+    done?: () => void,
+  ): void;
   addCls(name: string): void;
 }
 
@@ -19,5 +27,7 @@ declare module "#toolkit/classes/service" {
 export const viewport = service("Quovane.Viewport", {
   getOrientation: () => "portrait",
   setActiveItem: () => {},
+  activeItem: null,
+  animateActiveItem: (_item, _animation, done) => done?.(),
   addCls: () => {},
 });

@@ -4,6 +4,8 @@ import { service } from "#toolkit/classes/service";
 export interface AppStoreService {
   /** Answers whether there is a newer version. */
   checkForUpdate(config: Answers<[boolean]>): void;
+  /** Shows the application's page in the store. */
+  openAppStore(): void;
 }
 
 declare module "#toolkit/classes/service" {
@@ -12,4 +14,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const appStore = service("Quovane.nativeApi.AppStore", { checkForUpdate: () => {} });
+export const appStore = service("Quovane.nativeApi.AppStore", { checkForUpdate: () => {}, openAppStore: () => {} });

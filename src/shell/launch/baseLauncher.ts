@@ -1,4 +1,3 @@
-import { asyncManager } from "#core/collections/asyncManager";
 import { analyticsLogger } from "#core/log/analyticsLogger";
 import { logger } from "#core/log/logger";
 import { core } from "#core/startup/core";
@@ -18,11 +17,9 @@ import type { Answers } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { Delay } from "#toolkit/timers";
+import { type Next, runSteps, type StepOf } from "./steps";
 
-/** Starts the next step. A step that doesn't call it ends the start. */
-export type Next = () => void;
-/** The names of a launcher's steps. */
-type StepOf<L> = { [Name in keyof L]: L[Name] extends (next: Next) => void ? Name : never }[keyof L];
+export type { Next } from "./steps";
 
 /** The file is sometimes still locked by the page before. */
 const lockTime = 100;
@@ -37,9 +34,8 @@ export class BaseLauncher extends Base {
   static launchApplication(): void {}
 
   /** Runs steps by name, one after the other, each with the launcher as its scope. */
-  protected static runSteps<L>(this: L, names: readonly StepOf<L>[]): void {
-    const steps = names.map((name) => (next: Next) => (this[name] as (next: Next) => void)(() => next.call(this)));
-    asyncManager.callInOrder(steps, this);
+  protected static runSteps<L extends object>(this: L, names: readonly StepOf<L>[]): void {
+    runSteps(this, names);
   }
 
   /** Answers for work without which the page can't start. */

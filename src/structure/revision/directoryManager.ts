@@ -28,16 +28,19 @@ export class DirectoryManager extends options(Base, {
     });
   }
 
+  /** A revision with a higher number stays: another page may be downloading it. */
   removeOldRevisions(config: Answers): void {
     this.answer(config, async () => {
       const folder = AppDirectoryStructure.ApplicationStructureDirectoryPath ?? "";
-      const kept = AppDirectoryStructure.getDirectoryNameForRevision(this.newRevision);
+      const prefix = AppDirectoryStructure.revisionDirectoryNamePrefix;
+      const isOld = (name: string) =>
+        !name.startsWith(prefix) || !(Number(name.slice(prefix.length)) >= this.newRevision);
       const entries = await promised<FileSystemEntry[]>((answers) =>
         Directory.getEntries({ name: folder, ...answers }),
       );
-      const others = entries.filter((entry) => entry.name !== kept);
+      const old = entries.filter((entry) => isOld(entry.name));
       await Promise.all(
-        others.map(({ name, self }) =>
+        old.map(({ name, self }) =>
           promised<void>((answers) => {
             const kind = self as unknown as typeof Directory;
             kind.remove({ name: `${folder}/${name}`, ...answers });

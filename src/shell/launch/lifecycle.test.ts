@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import "../../belowScreen";
+import { application } from "#core/startup/application";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { BackgroundSyncModes } from "#core/vocabulary/enums";
+import { systemModels } from "#data/models/systemModels";
+import { mobileSettingsManager, type SettingsRow } from "#database/settings/settingsManager";
+import { SysLogManager } from "#database/usage/sysLogManager";
+import { syncService } from "#device/facades/syncService";
+import { backgroundSyncManager } from "#sync/background/backgroundSyncManager";
+import { root } from "#toolkit/classes/registry";
+import { replaceEnvironment } from "#toolkit/environment";
+import { TestClock } from "../../../tests/clock";
+import { core } from "./loading";
+
+const clock = new TestClock();
+let restore: () => void;
+let told: unknown[];
+let row: SettingsRow | null = null;
+const note = (event: unknown) => void told.push(event);
+
+beforeEach(() => {
+  told = [];
+  restore = replaceEnvironment({ ...clock.parts, reload: () => note("reload") });
+  vi.spyOn(mobileSettingsManager, "save").mockImplementation(() => {});
+  vi.spyOn(mobileSettingsManager, "load").mockImplementation(({ success }) => success?.(row));
+  core.subscribeToApplicationEvents();
+});
+afterEach(() => {
+  application.clearListeners();
+  root.SysSettings = {};
+  vi.restoreAllMocks();
+  restore();
+});
+
+const { Never, Always, WiFi } = BackgroundSyncModes;
+
+test.each([
+  [Never, true, Never],
+  [Always, false, Always],
+  [Always, true, WiFi],
+  [WiFi, null, Always],
+])("the background mode %s with restricted data: %s", (BackgroundSyncMode, RestrictBackgroundMobileData, expected) => {
+  backgroundSyncManager.reset();
+  const values = { BackgroundSyncMode, RestrictBackgroundMobileData, AuthScheme: "no JSON" };
+  core.readSettings(systemModels.SysMobileApplicationSettings.create(values));
+  expect(backgroundSyncManager.getMode()).toBe(expected);
+});
+
+test.each([
+  { days: 29.5, period: "30", isCleared: true },
+  { days: -30, period: "30", isCleared: true },
+  { days: 28.9, period: "30", isCleared: false },
+  { days: 400, period: undefined, isCleared: false },
+])("usage statistics of $days days, kept for $period", ({ days, period, isCleared }) => {
+  root.SysSettings = { CollectMobileAppUsageStatistics: "true", MobileAppUsageStatisticsStorePeriod: period };
+  currentUserInfo.lastSysLogDate = new Date(clock.time - days * 86_400_000);
+  const clear = vi.spyOn(SysLogManager, "clear").mockImplementation((config) => config?.callback?.());
+  application.fire("pause");
+  expect(clear.mock.calls.length).toBe(isCleared ? 1 : 0);
+  expect(currentUserInfo.lastSysLogDate.getTime() === clock.time).toBe(isCleared);
+});
+
+test.each([
+  { revisions: [1, 2], isStarted: false, expected: ["reload"] },
+  { revisions: [1, 2], isStarted: true, expected: [] },
+  { revisions: [2, null], isStarted: false, expected: [] },
+])("who leaves while the revisions are $revisions and a synchronization runs: $isStarted", async (given) => {
+  const [ApplicationRevision, NewApplicationRevision] = given.revisions;
+  row = systemModels.SysMobileApplicationSettings.create({ ApplicationRevision, NewApplicationRevision });
+  vi.spyOn(syncService, "getSyncData").mockImplementation(({ success }) => success?.({ isStarted: given.isStarted }));
+  application.fire("pause");
+  await clock.advance(500);
+  expect(told).toEqual(given.expected);
+});

@@ -1,0 +1,155 @@
+import { initLocalizableStrings } from "#core/dates/formats";
+import { busyMask } from "#core/services/busyMask";
+import { messageBox } from "#core/services/messageBox";
+import { text } from "#core/texts/texts";
+import { currentUserInfo } from "#core/user/currentUserInfo";
+import { systemSettings } from "#core/values/systemSettings";
+import { constants } from "#core/vocabulary/constants";
+import { NativeTask } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
+import { modelCache } from "#data/services/modelCache";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
+import { locationService, taskScheduler } from "#device/facades/scheduledServices";
+import { AppDirectoryStructure } from "#structure/appDirectoryStructure";
+import { loadCustomSchemas } from "#structure/loading/customSchemas";
+import { structureLoader } from "#structure/loading/structureLoader";
+import { DirectoryManager } from "#structure/revision/directoryManager";
+import { revisionManager } from "#structure/revision/revisionManager";
+import { synchronizeByPlatform } from "#sync/entry/synchronize";
+import { answer } from "#toolkit/answer";
+import { BaseLauncher } from "./baseLauncher";
+import { tellFailedStart } from "./failedStart";
+import { core as startup } from "./lifecycle";
+import { type Next, runSteps } from "./steps";
+import { withOperations } from "./withOperations";
+
+const minute = 60_000;
+
+/**
+ * `Quovane.core`, which also loads the application: what the server has configured, and what the main page needs. A broken
+ * revision is given up on the way, which the page hears from the revision manager.
+ */
+export const core = withOperations(startup, {
+  loadApplication(callback: Next): void {
+    busyMask().show();
+    runSteps(this, ["loadApplicationDependencies", "removeOldRevisions", "checkAppRequiredData", "loadData"], () => {
+      busyMask().hide();
+      callback();
+    });
+  },
+
+  loadApplicationDependencies(next: Next): void {
+    runSteps(
+      this,
+      [
+        "initDirectoryStructure",
+        "loadApplicationStructure",
+        "loadModels",
+        "loadSysSettings",
+        "loadCustomSchemas",
+        "initSystemSettings",
+      ],
+      next,
+    );
+  },
+
+  initDirectoryStructure(next: Next): void {
+    AppDirectoryStructure.getSchemasPaths({
+      revision: currentUserInfo.getCurrentRevision() as number,
+      success: (paths) => {
+        structureLoader.initialize(paths);
+        next();
+      },
+      failure: () => {
+        busyMask().hide();
+        revisionManager.revertToPrevious();
+      },
+    });
+  },
+
+  loadApplicationStructure(next: Next): void {
+    structureLoader.loadApplicationStructure({ success: next });
+  },
+
+  loadModels(next: Next): void {
+    structureLoader.loadModels({ modelNames: applicationUtils.getRequiredModels(), success: next });
+  },
+
+  /** Without its settings an online application would take itself for one that works offline. */
+  loadSysSettings(next: Next): void {
+    applicationUtils.loadSysSettings({ success: next, failure: tellFailedStart });
+  },
+
+  loadCustomSchemas(next: Next): void {
+    answer({ success: next, failure: tellFailedStart }, async () => {
+      await loadCustomSchemas();
+      return [];
+    });
+  },
+
+  /** Has the phone do what is wanted while nobody uses the application. Nobody waits for that. */
+  initSystemSettings(next: Next): void {
+    if (!applicationUtils.isOnlineMode()) {
+      const period = (code: string) => (systemSettings.getIntegerValue(code) || 0) * minute;
+      const interval = period("MobileDataSyncFrequency");
+      if (systemSettings.getBooleanValue("RunMobileSyncInService") && interval > 0) {
+        const params = constants.SyncTaskParameters;
+        params.notificationCaption = text("Sys.SyncService.DefaultCaption");
+        taskScheduler.add({ name: NativeTask.SyncService, interval, params });
+      }
+      const trackingInterval = period("MobileTrackLocationFrequency");
+      const notificationCaption = text("Sys.LocationService.DefaultCaption");
+      if (trackingInterval > 0) locationService.run({ interval: trackingInterval, notificationCaption });
+    }
+    next();
+  },
+
+  /** A new revision that could be loaded is the one in use from now on, and those before it go. */
+  removeOldRevisions(next: Next): void {
+    const newRevision = currentUserInfo.newApplicationRevision;
+    if (newRevision === null) return next();
+    currentUserInfo.applicationRevision = newRevision;
+    currentUserInfo.newApplicationRevision = null;
+    const remove = () =>
+      DirectoryManager.create({ newRevision }).removeOldRevisions({ success: next, failure: () => next() });
+    mobileSettingsManager.save({ data: currentUserInfo.getData(), success: remove, failure: remove });
+  },
+
+  /** The first synchronization may have been interrupted: without it there is nothing to work with. */
+  checkAppRequiredData(next: Next): void {
+    const isOnline = applicationUtils.isOnlineMode() && !modelCache().isEnabled();
+    if (this.isDevMode() || applicationUtils.isAppSynchronized() || isOnline) return next();
+    BaseLauncher.hideSplashscreen();
+    busyMask().hide({ force: true });
+    const goOn = () => {
+      busyMask().show();
+      next();
+    };
+    messageBox().showConfirmation({
+      message: text("Sys.AutoSynchronizationDialog.Message"),
+      yesCallback: () =>
+        synchronizeByPlatform({
+          useCachedSettings: false,
+          syncOptions: { restrictBackgroundMobileData: false },
+          checkIfSyncStarted: false,
+          finish: goOn,
+          redirect: () => this.redirectToMainPage(),
+        }),
+      noCallback: goOn,
+    });
+  },
+
+  loadData(next: Next): void {
+    applicationUtils.loadSysLookups({
+      success: () => {
+        initLocalizableStrings();
+        this.subscribeToApplicationEvents();
+        this.setUseNewSession();
+        this.updateApplicationMode();
+        this.loadMainPage();
+        this.logApplicationActivation();
+        next();
+      },
+    });
+  },
+});

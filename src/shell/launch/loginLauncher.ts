@@ -1,0 +1,53 @@
+import type { Exception } from "#core/failures/exception";
+import { messageBox } from "#core/services/messageBox";
+import { viewport } from "#core/services/viewport";
+import { router } from "#device/router/router";
+import { published } from "#toolkit/classes/publish";
+import { BaseLauncher, type Next } from "./baseLauncher";
+import { core } from "./settings";
+
+/** Starts the page on which the user signs in. */
+@published("Quovane.app.LoginLauncher", { also: ["Quovane.LoginLauncher"] })
+export class LoginLauncher extends BaseLauncher {
+  static override launchApplication(): void {
+    this.runSteps([
+      "initializePlugins",
+      "loadDefaultResources",
+      "initializeAppStructure",
+      "loadSettings",
+      "loadSysSettings",
+      "loadUserCultureResources",
+      "initializeRoutes",
+      "initializeFeatures",
+      "initializeWebAppSettings",
+      "openPage",
+      "hideSplashscreen",
+    ]);
+  }
+
+  static openLoginPage(): void {
+    viewport().setActiveItem({ xclass: "Quovane.view.LoginPage" });
+  }
+
+  static openPage(next: Next): void {
+    router.route("loginPage", this, []);
+    next();
+  }
+
+  /** Without them the user signs in as on a new installation. */
+  static loadSettings(next: Next): void {
+    core.updateSettings(this.orGoOn(next));
+  }
+
+  static override initializeRoutes(next: Next): void {
+    router.add("demoLogin", { handlers: { load: "openDemoLoginPage", unload: "closeDemoLoginPage" } });
+    router.add("loginPage", { handlers: { load: "openLoginPage" } });
+    super.initializeRoutes(next);
+  }
+
+  /** The splash screen would hide what the box says. */
+  static override handleException(exception: Exception): void {
+    this.hideSplashscreen();
+    messageBox().showException(exception);
+  }
+}

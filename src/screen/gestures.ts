@@ -38,7 +38,11 @@ export function domEventName(name: string): string {
 interface Place {
   readonly pageX: number;
   readonly pageY: number;
+  /** When the finger was there, by the browser's event: a busy page hears of it late. */
+  readonly time: number;
 }
+
+const placeOf = ({ pageX, pageY, timeStamp: time }: MouseEvent): Place => ({ pageX, pageY, time });
 
 interface GestureDetail extends Place {
   readonly start?: Place;
@@ -48,9 +52,10 @@ interface GestureDetail extends Place {
 }
 
 /** A gesture on its way from the touched element up through the document. */
-export class Gesture extends Event {
+export class Gesture extends Event implements Place {
   readonly pageX: number;
   readonly pageY: number;
+  readonly time: number;
   /** The way from where the finger came down. */
   readonly deltaX: number;
   readonly deltaY: number;
@@ -64,11 +69,12 @@ export class Gesture extends Event {
 
   constructor(
     readonly gesture: GestureName,
-    { pageX, pageY, start, direction, isCancelled = false, beginning }: GestureDetail,
+    { pageX, pageY, time, start, direction, isCancelled = false, beginning }: GestureDetail,
   ) {
     super(domEventName(gesture), { bubbles: true, cancelable: true, composed: true });
     this.pageX = pageX;
     this.pageY = pageY;
+    this.time = time;
     this.deltaX = pageX - (start?.pageX ?? pageX);
     this.deltaY = pageY - (start?.pageY ?? pageY);
     this.direction = direction;
@@ -93,7 +99,6 @@ interface Touch {
   readonly pointer: number;
   readonly target: Element;
   readonly start: Place;
-  readonly time: number;
   last: Place;
   hasMoved: boolean;
   isDragged: boolean;
@@ -103,7 +108,7 @@ interface Touch {
 }
 
 let touch: Touch | null = null;
-let lastTap: (GestureDetail & { time: number; target: Element }) | null = null;
+let lastTap: (GestureDetail & { target: Element }) | null = null;
 /** A tap was a single one when no second has followed it. */
 const singleTap = new Delay(() => {
   if (lastTap) raise("singletap", lastTap.target, lastTap);
@@ -131,13 +136,12 @@ function distance(a: Place, b: Place): number {
 function onPointerDown(event: PointerEvent): void {
   if (!event.isPrimary || event.button !== 0 || !(event.target instanceof Element)) return;
   if (touch) end(event, true);
-  const { pageX, pageY, target, timeStamp: time } = event;
-  const start = { pageX, pageY };
+  const { target } = event;
+  const start = placeOf(event);
   const begun: Touch = {
     pointer: event.pointerId,
     target,
     start,
-    time,
     last: start,
     hasMoved: false,
     isDragged: false,
@@ -149,10 +153,10 @@ function onPointerDown(event: PointerEvent): void {
   if (begun.beginning.defaultPrevented && !keepsOwnBehaviour(target)) event.preventDefault();
 }
 
-function onPointerMove({ pointerId, pageX, pageY }: PointerEvent): void {
-  if (touch?.pointer !== pointerId) return;
+function onPointerMove(event: PointerEvent): void {
+  if (touch?.pointer !== event.pointerId) return;
   const { target, start } = touch;
-  const place = { pageX, pageY, start };
+  const place = { ...placeOf(event), start };
   touch.last = place;
   const moved = distance(start, place);
   if (moved > gestureRules.tapDistance && !touch.hasMoved) {
@@ -176,7 +180,7 @@ export function claimTouch(): void {
 
 function onPointerUp(event: PointerEvent): void {
   if (touch?.pointer !== event.pointerId) return;
-  touch.last = { pageX: event.pageX, pageY: event.pageY };
+  touch.last = placeOf(event);
   end(event, false);
 }
 
@@ -184,20 +188,20 @@ function onPointerCancel(event: PointerEvent): void {
   if (touch?.pointer === event.pointerId) end(event, true);
 }
 
-/** What took place when is told by the events: a busy page hears of them late. */
 function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   const ended = touch as Touch;
-  const { target, start, last, isClaimed } = ended;
+  const { target, start, isClaimed } = ended;
+  const last = { ...ended.last, time };
   touch = null;
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
-  const isStray = isStrayTap(target, last, time);
+  const isStray = isStrayTap(target, last);
   const slipped = findSlipped(target, start);
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);
   if (!isCancelled && !isClaimed && !isStray) {
-    if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(ended, time);
-    else isStopped = tap(target, { ...last, beginning: ended.beginning }, time) || isStopped;
+    if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(target, start, last);
+    else isStopped = tap(target, { ...last, beginning: ended.beginning }) || isStopped;
   }
   const isGone = !target.isConnected || !target.checkVisibility() || target.closest("[inert]") !== null;
   const isUnwanted = isClaimed || isStray || isGone;
@@ -219,21 +223,21 @@ function findSlipped(target: Element, { pageX, pageY }: Place): HTMLElement | nu
   return control.contains(under) ? null : control;
 }
 
-function isSecondTap(place: Place, time: number): boolean {
-  return lastTap !== null && time - lastTap.time <= gestureRules.doubleTap && distance(lastTap, place) < 40;
+function isSecondTap(place: Place): boolean {
+  return lastTap !== null && place.time - lastTap.time <= gestureRules.doubleTap && distance(lastTap, place) < 40;
 }
 
 /** A double tap is one wish: its second tap isn't meant for what the first one opened, which is still on its way. */
-function isStrayTap(target: Element, place: Place, time: number): boolean {
+function isStrayTap(target: Element, place: Place): boolean {
   const opened = target.closest("[role=dialog], .x-veil");
-  return opened !== null && isSecondTap(place, time) && opened.getAnimations().length > 0;
+  return opened !== null && isSecondTap(place) && opened.getAnimations().length > 0;
 }
 
 /** Answers whether a listener stopped it. */
-function tap(target: Element, place: GestureDetail, time: number): boolean {
+function tap(target: Element, place: GestureDetail): boolean {
   const before = lastTap;
-  const isDouble = isSecondTap(place, time);
-  lastTap = { ...place, time, target };
+  const isDouble = isSecondTap(place);
+  lastTap = { ...place, target };
   const isStopped = raise("tap", target, place).defaultPrevented;
   const wasWaiting = singleTap.isPending;
   singleTap.cancel();
@@ -247,11 +251,11 @@ function tap(target: Element, place: GestureDetail, time: number): boolean {
   return isStopped;
 }
 
-function swipe({ target, start, last, time }: Touch, now: number): void {
+function swipe(target: Element, start: Place, last: Place): void {
   const x = last.pageX - start.pageX;
   const y = last.pageY - start.pageY;
   const [way, other] = [Math.abs(x), Math.abs(y)].sort((a, b) => b - a) as [number, number];
-  if (way < gestureRules.swipeDistance || other > way / 2 || now - time > gestureRules.swipeTime) return;
+  if (way < gestureRules.swipeDistance || other > way / 2 || last.time - start.time > gestureRules.swipeTime) return;
   const direction = Math.abs(x) > Math.abs(y) ? (x < 0 ? "left" : "right") : y < 0 ? "up" : "down";
   raise("swipe", target, { ...last, start, direction });
 }
@@ -269,7 +273,8 @@ function onClick(event: MouseEvent): void {
     event.stopPropagation();
   } else if (!isOfTouch && event.detail === 0 && event.target instanceof Element) {
     const { left, top, width, height } = event.target.getBoundingClientRect();
-    const place = { pageX: left + width / 2 + window.scrollX, pageY: top + height / 2 + window.scrollY };
+    const [pageX, pageY] = [left + width / 2 + window.scrollX, top + height / 2 + window.scrollY];
+    const place = { pageX, pageY, time: event.timeStamp };
     if (raise("tap", event.target, place).defaultPrevented) event.preventDefault();
     else raise("singletap", event.target, place);
   }

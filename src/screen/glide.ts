@@ -71,7 +71,7 @@ export class Glide {
     const gesture = event as Gesture;
     if (gesture.gesture === "touchstart") this.touch(gesture);
     else if (gesture.gesture === "drag") this.drag(gesture);
-    else this.letGo();
+    else this.letGo(gesture);
   }
 
   /** A touch stops the content, and is no tap then. */
@@ -100,13 +100,12 @@ export class Glide {
     gesture.preventDefault();
     claimTouch();
     this.isHeld = true;
-    this.trail = [{ x: gesture.pageX, y: gesture.pageY, time: environment.now() }];
+    this.trail = [{ x: gesture.pageX, y: gesture.pageY, time: gesture.time }];
   }
 
-  private drag({ pageX, pageY }: Gesture): void {
+  private drag({ pageX, pageY, time }: Gesture): void {
     const last = this.trail.at(-1);
     if (!last) return;
-    const time = environment.now();
     this.trail = [...this.trail.filter((point) => time - point.time < flingTime), { x: pageX, y: pageY, time }];
     if (this.owner.disabled) return;
     const place = this.findPlace();
@@ -120,8 +119,7 @@ export class Glide {
     return direction === "both" ? axes : direction === "vertical" ? ["y"] : ["x"];
   }
 
-  private letGo(): void {
-    const now = environment.now();
+  private letGo({ time: now }: Gesture): void {
     const [first, ...further] = this.trail.filter((point) => now - point.time < flingTime);
     const last = further.at(-1);
     this.leaveTouched();

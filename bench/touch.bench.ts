@@ -1,5 +1,8 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import type { CDPSession, Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
+import { root } from "../scripts/install.js";
 import { Phone } from "../tests/browser/phone";
 import { fling } from "./list/fling";
 import { countBlank } from "./list/screencast";
@@ -8,17 +11,17 @@ import { median } from "./quantiles";
 const phone = new Phone();
 afterAll(() => phone.close());
 
-/** A page of the gallery on a processor four times slower. */
-async function openSlowed(group: string): Promise<[Page, CDPSession]> {
+/** A group of the gallery on a processor four times slower. */
+async function openSlowed(group: string): Promise<{ page: Page; session: CDPSession }> {
   const page = await phone.open(`gallery.html#${group}`);
   await page.evaluate(() => stage.settle());
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-  return [page, session];
+  return { page, session };
 }
 
 test("frames of a flung list in which a stretch is blank", async () => {
-  const [page, session] = await openSlowed("list");
+  const { page, session } = await openSlowed("list");
   for (const [name, speed] of Object.entries({ "an ordinary fling": 4500, "a hard fling": 9000 })) {
     let blank = 0;
     let all = 0;
@@ -35,28 +38,61 @@ test("frames of a flung list in which a stretch is blank", async () => {
   await page.close();
 });
 
-/** The next paint after each touch, as the browser itself reports it in steps of 8 ms. */
-declare global {
-  var paints: number[];
+test("from the touch on a control to the next paint", async () => {
+  const groups = readdirSync(join(root, "dev/gallery/groups")).map((name) => name.replace(/\.ts$/, ""));
+  const found: { name: string; group: string; index: number; time: number }[] = [];
+  for (const group of groups) {
+    const { page } = await openSlowed(group);
+    const controls = await page.evaluate(findControls);
+    await page.close();
+    for (const control of controls) found.push({ ...control, group, time: await measureTouch(group, control.index) });
+  }
+  // Those that seem slow are measured until chance is out of it.
+  const slowest = found.sort((a, b) => b.time - a.time).slice(0, 8);
+  for (const control of slowest) {
+    const times = [control.time];
+    while (times.length < 5) times.push(await measureTouch(control.group, control.index));
+    control.time = median(times);
+  }
+  console.log(`${found.length} controls, of which these answer last:`);
+  for (const { name, group, time } of slowest) console.log(`${String(time).padStart(4)} ms ${name} (${group})`);
+  expect(found.length).toBeGreaterThan(20);
+}, 900_000);
+
+const selector = "button, input, textarea, .x-list-item";
+
+/** One control of each kind that can be touched, and every button with a text of its own. */
+function findControls(): { name: string; index: number }[] {
+  const kinds = new Map<string, { name: string; index: number }>();
+  const all = document.querySelectorAll<HTMLElement>("button, input, textarea, .x-list-item");
+  for (const [index, control] of [...all].entries()) {
+    if (!control.checkVisibility() || control.matches(":disabled, [aria-disabled=true] *")) continue;
+    const name = control.ariaLabel || control.textContent || control.getAttribute("type") || control.localName;
+    const kind = `${control.className} ${control.localName === "button" ? name : control.getAttribute("type")}`;
+    if (!kinds.has(kind)) kinds.set(kind, { name: name.slice(0, 40), index });
+  }
+  return [...kinds.values()];
 }
 
-test("from the touch on a control to the next paint", async () => {
-  const names = ["Picker", "Full-screen picker", "List picker", "Confirmation", "Long message", "Page mask"];
-  for (const name of names) {
-    const times: number[] = [];
-    for (let round = 0; round < 5; round++) {
-      const [page] = await openSlowed("screen");
-      await page.evaluate(() => {
-        globalThis.paints = [];
-        const observer = new PerformanceObserver((list) => paints.push(...list.getEntries().map((e) => e.duration)));
-        observer.observe({ type: "event", durationThreshold: 16 } as PerformanceObserverInit);
-      });
-      await page.getByText(name, { exact: true }).tap();
-      await expect.poll(() => page.evaluate(() => paints.length)).toBeGreaterThan(0);
-      await page.evaluate(() => stage.settle());
-      times.push(await page.evaluate(() => Math.max(...paints)));
-      await page.close();
-    }
-    console.log(`${name.padEnd(20)} ${median(times)} ms`);
-  }
-});
+/** In milliseconds, as the browser itself reports it in steps of 8; on a new page, where nothing was touched before. */
+async function measureTouch(group: string, index: number): Promise<number> {
+  const { page, session } = await openSlowed(group);
+  const control = page.locator(selector).nth(index);
+  await control.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const times = await page.evaluateHandle(() => {
+    const times = [0];
+    const observer = new PerformanceObserver((list) => times.push(...list.getEntries().map((entry) => entry.duration)));
+    observer.observe({ type: "event", durationThreshold: 16 } as PerformanceObserverInit);
+    return times;
+  });
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+  // So long a finger stays at least.
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await page.evaluate(() => stage.settle());
+  const time = await times.evaluate((times) => Math.max(...times));
+  await page.close();
+  return time;
+}

@@ -14,7 +14,10 @@ describe.each(["phone", "tablet"] as const)("on a %s", (size) => {
   openGalleryEach("empty", (opened) => (page = opened), size);
 
   test.each(groups)("every control of the group %s can be read, named and reached by everybody", async (group) => {
-    await page.evaluate((group) => stage.show(group), group);
+    await page.evaluate((group) => {
+      stage.show(group);
+      return stage.settle();
+    }, group);
     expect(await findBarriers(page)).toEqual([]);
   });
 

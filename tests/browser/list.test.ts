@@ -105,7 +105,7 @@ describe("a row", () => {
     ],
     ["markup as text", '{ subtitleColumns: ["Photo"] }', "Note 1|<b>&amp;</b>"],
   ])("shows %s", async (_, config, expected) => {
-    await run(`show(makeNotes(1, { Text: "a\\n\\nb\\nc\\nd\\ne\\nf", Photo: "<b>&amp;</b>" }), ${config})`);
+    await run(`show(makeNotes(1, { Text: "a\\n\\nb\\nc\\nd\\ne\\nf", Photo: "<b>&amp;</b>" }), ${config}); frames()`);
     const parts = ".x-list-title, .qv-list-subtitle, .x-secondary-label, .x-secondary-column, .qv-list-column";
     expect((await page.locator(parts).evaluateAll((all) => all.map((part) => part.textContent))).join("|")).toBe(
       expected,
@@ -113,7 +113,7 @@ describe("a row", () => {
   });
 
   test("has the icon that its record describes", async () => {
-    await run(`show(makeNotes(1, { iconStyle: 'background-image: url("note.svg")' }), { useIcons: true })`);
+    await run(`show(makeNotes(1, { iconStyle: 'background-image: url("note.svg")' }), { useIcons: true }); frames()`);
     expect(await run(`row(0).querySelector(".x-icon").style.backgroundImage`)).toBe('url("note.svg")');
   });
 

@@ -17,6 +17,7 @@ import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
 
 const lorem = ["Call back", "Send the offer", "Plan a visit", "Write a note", "Set a reminder"];
+const contacts = makeContacts(60);
 const choices = () =>
   Container.create({
     cls: "gallery-choices",
@@ -48,7 +49,7 @@ const shows: Record<string, (page: Container) => unknown> = {
   "Full-screen picker": () =>
     FullScreenPicker.create({ title: "Account", component: choices(), toolbar: { chooseButton: true } }).show(),
   "List picker": () => {
-    const store = Store.create({ model: Contact, data: makeContacts(60) });
+    const store = Store.create({ model: Contact, data: contacts });
     const picker = SelectPicker.create({ title: "Contact", component: { store, subtitleColumns: ["JobTitle"] } });
     picker.show();
   },

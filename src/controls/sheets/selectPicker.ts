@@ -4,6 +4,7 @@ import type { Item } from "#screen/containers/itemContainer";
 import type { Made } from "#screen/make";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
 import { fillUp, isPlainObject } from "#toolkit/objects";
 import type { List } from "../list/list";
 import { FullScreenPicker } from "./fullScreenPicker";
@@ -46,6 +47,16 @@ export class SelectPicker extends options(FullScreenPicker, {
   override updateComponent(list: Component | null, old?: Component | null): void {
     super.updateComponent(list, old);
     list?.on(system.name === "iOS" ? "itemsingletap" : "itemtap", "onListItemTap", this);
+  }
+
+  /** The sheet sets out at once, and gets its rows on the way. */
+  protected override applyHiddenState(hidden: boolean): void {
+    const isComing = !hidden && this.showAnimation !== null;
+    this.element.toggleCls("x-picker-coming", isComing);
+    super.applyHiddenState(hidden);
+    // The first frame is painted between the two.
+    if (isComing)
+      environment.requestFrame(() => environment.requestFrame(() => this.element.removeCls("x-picker-coming")));
   }
 
   private get list(): ListLike | null {

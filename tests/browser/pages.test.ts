@@ -1,0 +1,102 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+
+type Script = any;
+
+let page: Page;
+openGalleryEach("pages", async (opened) => {
+  page = opened;
+  await page.evaluate(() => stage.settle());
+});
+
+const settle = () => page.evaluate(() => stage.settle());
+const title = () => page.locator(".x-titlebar .x-title:visible").allTextContents();
+const actionsButton = () => page.locator(".x-actions-button:visible");
+const goBack = () => page.evaluate(() => (globalThis as Script).Quovane.Router.back());
+
+test("a list is as it was left when the user comes back, however quickly he goes", async () => {
+  const list = page.locator("#GalleryContacts .x-list > .x-inner");
+  await list.evaluate((rows) => rows.scrollTo(0, 900));
+  await settle();
+  await page.evaluate(() => {
+    const { util, Router } = (globalThis as Script).Quovane;
+    const open = (recordId: number) =>
+      util.openPage({
+        controllerName: "Quovane.controller.GalleryContact",
+        viewXClass: "Quovane.view.GalleryContact",
+        pagePosition: 2,
+        isStartRecord: true,
+        recordId,
+      });
+    // Each comes while the page before is still sliding.
+    open(1);
+    Router.back();
+    open(2);
+    open(3);
+  });
+  await settle();
+  expect(await title()).toEqual(["Hugo Marchetti"]);
+  await page.locator(".x-back").tap();
+  await settle();
+  expect([await title(), await list.evaluate((rows) => rows.scrollTop)]).toEqual([["Contacts"], 900]);
+  expect(await page.locator(".x-base-page").count()).toBe(1);
+});
+
+test("a single action runs at once; several are offered, until their button or the way back closes the offer", async () => {
+  await page.getByText("Mei Tanaka").first().tap();
+  await settle();
+  const offer = page.locator(".x-actions-picker:visible");
+  const open = async () => {
+    await actionsButton().tap();
+    await settle();
+    expect(await offer.locator(".x-list-title").allTextContents()).toEqual([
+      "Phone",
+      "Email",
+      "Edit",
+      "Copy",
+      "Delete",
+    ]);
+  };
+  await open();
+  await actionsButton().tap();
+  await settle();
+  expect(await offer.count()).toBe(0);
+  await open();
+  await goBack();
+  await settle();
+  expect([await offer.count(), await title()]).toEqual([0, ["Mei Tanaka"]]);
+  await open();
+  await offer.getByText("Edit").tap();
+  await settle();
+  expect([await offer.count(), await page.getByLabel("Telephone").isVisible()]).toEqual([0, true]);
+
+  for (let pages = 0; pages < 2; pages++) await goBack();
+  await settle();
+  await actionsButton().tap();
+  await settle();
+  expect(await page.getByLabel("Telephone").isVisible()).toBe(true);
+});
+
+test("a page that is busy for longer has nothing to be done; without actions it has no button", async () => {
+  const view = (work: (view: Script) => unknown) =>
+    page.evaluate(`(${work})(Quovane.ComponentRegistry.get("GalleryContacts"))`);
+  const isOffered = () => actionsButton().isVisible();
+  expect(await view((view) => view.setMasked(true).actionsButton.element.getStyle("visibility"))).toBe("visible");
+  await expect.poll(isOffered).toBe(false);
+  await view((view) => view.setMasked(false));
+  expect(await isOffered()).toBe(true);
+  await view((view) => view.setActions([]));
+  expect([await isOffered(), await page.locator(".qv-footer-container:visible").count()]).toEqual([false, 0]);
+});
+
+test("a page's bar can be taken away and comes back as it was", async () => {
+  const setBar = (setting: boolean) =>
+    page.evaluate((setting) => {
+      const view = (globalThis as Script).Quovane.ComponentRegistry.get("GalleryContacts");
+      view.setNavigationPanel(setting);
+      return view.element.hasCls("x-navigation-panel-showed");
+    }, setting);
+  expect([await setBar(false), await title()]).toEqual([false, []]);
+  expect([await setBar(true), await title()]).toEqual([true, ["Contacts"]]);
+});

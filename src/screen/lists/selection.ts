@@ -24,6 +24,8 @@ export class Selectable extends options(Base, {
   /** Whether a tap on a selected record takes it out of the selection. */
   allowDeselect: false,
   disableSelection: false,
+  /** Whether records stay selected that leave the store: a search may leave them out, and the next one bring them back. */
+  keepsAbsent: false,
 }) {
   declare $selected: RecordModel[] | undefined;
   declare $selectionStore: Store | null | undefined;
@@ -119,8 +121,9 @@ export class Selectable extends options(Base, {
     for (const record of this.getSelection()) {
       const present = this.$selectionStore?.getById(record.getId());
       if (present === record) continue;
-      if (!present) this.deselect(record);
-      else {
+      if (!present) {
+        if (!this.keepsAbsent) this.deselect(record);
+      } else {
         this.$selected = this.$selected?.map((other) => (other === record ? present : other));
         if (this.lastSelected === record) this.lastSelected = present;
         if (this.lastFocused === record) this.lastFocused = present;
@@ -131,11 +134,11 @@ export class Selectable extends options(Base, {
   onSelectionStoreAdd(_store: Store, _records: readonly RecordModel[]): void {}
 
   onSelectionStoreRemove(_store: Store, records: readonly RecordModel[]): void {
-    this.deselect(records);
+    if (!this.keepsAbsent) this.deselect(records);
   }
 
   onSelectionStoreClear(): void {
-    this.deselectAll();
+    if (!this.keepsAbsent) this.deselectAll();
   }
 
   onSelectionStoreUpdate(_store: Store, _record: RecordModel): void {}

@@ -5,16 +5,14 @@ import { FullScreenPicker } from "../../../src/controls/sheets/fullScreenPicker"
 import { Picker } from "../../../src/controls/sheets/picker";
 import { SelectPicker } from "../../../src/controls/sheets/selectPicker";
 import { createException } from "../../../src/core/failures/exceptions";
-import { router } from "../../../src/device/router/router";
-import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { Button } from "../../../src/screen/button";
 import { Container } from "../../../src/screen/container";
 import { FieldSet } from "../../../src/screen/fieldSet";
 import { TextField } from "../../../src/screen/fields/textField";
-import { viewport } from "../../../src/screen/viewport";
 import { Store } from "../../../src/toolkit/records/store";
 import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
+import { showPage } from "../page";
 
 const lorem = ["Call back", "Send the offer", "Plan a visit", "Write a note", "Set a reminder"];
 const contacts = makeContacts(60);
@@ -93,16 +91,5 @@ function makePage(): Container {
 
 export const group: Group = {
   title: "Bars, boxes, sheets and masks",
-  page: () => {
-    router.initialize(BaseRouterManager.create());
-    router.add("page", { handlers: {} });
-    router.add("container", {
-      handlers: { load: "baseShow", reload: "baseShow", unload: "baseHide" },
-      ignoreBackDefault: true,
-    });
-    const page = makePage();
-    router.route("page", page, []);
-    viewport.setActiveItem(page);
-    return viewport.element.dom;
-  },
+  page: () => showPage(makePage()),
 };

@@ -1,0 +1,28 @@
+import { FilterLogicalOperations } from "../../src/core/vocabulary/enums";
+import type { Filter } from "../../src/data/filters/filter";
+import type { DataOperation } from "../../src/data/proxies/dataOperation";
+import { options } from "../../src/toolkit/classes/options";
+import { DataProxy, type OperationCallback } from "../../src/toolkit/records/proxy";
+import type { RecordModel } from "../../src/toolkit/records/record";
+
+/** Answers from records in memory. Conditions compare how a text begins. */
+export class MemoryProxy extends options(DataProxy, { records: [] as readonly RecordModel[] }) {
+  override read(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    const { filters, start = 0, limit = 25 } = operation;
+    const found = this.records.filter((record) => !filters || passes(record, filters));
+    const records = limit > 0 ? found.slice(start, start + limit) : found;
+    operation.updateResultSet({ records, total: found.length });
+    operation.resultSet = { records, total: found.length };
+    operation.setSuccessful();
+    callback?.call(scope, operation);
+  }
+}
+
+function passes(record: RecordModel, { subfilters, logicalOperation, property, value }: Filter): boolean {
+  if (!subfilters)
+    return String(record.get(property ?? ""))
+      .toLowerCase()
+      .startsWith(String(value).toLowerCase());
+  const isOr = logicalOperation === FilterLogicalOperations.Or;
+  return isOr ? subfilters.some((one) => passes(record, one)) : subfilters.every((one) => passes(record, one));
+}

@@ -1,0 +1,68 @@
+import { KeyCodes } from "#core/vocabulary/enums";
+import type { Component } from "#screen/component";
+import { TextField } from "#screen/fields/textField";
+import type { Gesture } from "#screen/gestures";
+import { type IconName, icon } from "#screen/look/icons";
+import { setAttribute } from "#screen/nodes";
+import { options } from "#toolkit/classes/options";
+
+const spaceKey = 32;
+
+/** A field whose value isn't typed but chosen in a picker, which a tap anywhere on the field opens. */
+export class PickedField extends options(TextField, { useMask: true, clearIcon: false }) {
+  override initialize(): void {
+    super.initialize();
+    this.element.on("tap", (event: Gesture) => this.onFieldTap(event));
+  }
+
+  /** The sign at the end of the field that says what comes. */
+  protected get pickerIcon(): IconName {
+    return "chevron-down";
+  }
+
+  override updateComponent(component: Component | null, old?: Component | null): void {
+    super.updateComponent(component, old);
+    this.input?.element.append(icon(this.pickerIcon));
+    this.input?.element.addCls("x-picked");
+  }
+
+  onFieldTap(event: Gesture): void {
+    event.stop();
+    this.showPicker();
+  }
+
+  /** Opens the picker. */
+  showPicker(): unknown {
+    return undefined;
+  }
+
+  isEditable(): boolean {
+    return !this.readOnly && !this.disabled;
+  }
+
+  /** No keyboard rises where nobody types. */
+  protected override describeInput(): void {
+    super.describeInput();
+    const { inputElement } = this;
+    if (!inputElement) return;
+    inputElement.setAttribute("readonly", "");
+    setAttribute(inputElement, "role", "combobox");
+    setAttribute(inputElement, "aria-haspopup", "dialog");
+    setAttribute(inputElement, "aria-expanded", "false");
+    setAttribute(inputElement, "aria-readonly", this.readOnly ? "true" : null);
+  }
+
+  override onKeyDown(event: KeyboardEvent): void {
+    if (event.keyCode !== KeyCodes.Enter && event.keyCode !== spaceKey) return;
+    event.preventDefault();
+    this.showPicker();
+  }
+
+  /** What the input shows is never a value typed. */
+  protected override takeOver(): void {}
+
+  override onClearIconTap(event: Gesture): void {
+    this.setValue(null);
+    super.onClearIconTap(event);
+  }
+}

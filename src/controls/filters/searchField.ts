@@ -1,0 +1,75 @@
+import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
+import { genGuid } from "#core/values/guid";
+import { SearchInputField } from "#screen/fields/textKinds";
+import { DelayedTask } from "#screen/helpers/delayedTask";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+
+/**
+ * A search box that searches by itself when the user pauses. Raises "deferredchange" (field) as the text is typed, and
+ * "searchchange" (field) when it is to be searched for.
+ */
+@published("Quovane.controls.SearchField", { also: ["Quovane.SearchField"], type: "qvsearchfield" })
+export class SearchField extends options(SearchInputField, {
+  /** How many milliseconds no key is pressed before a search; 0 searches at once. */
+  deferredSearchDelay: 1000,
+  /** Swallows the next search. */
+  ignoreChangeValue: false,
+}) {
+  /** The text last searched for. */
+  private searched = "";
+  private task: DelayedTask | null = null;
+  private cancellationId: string | null = null;
+
+  override initialize(): void {
+    super.initialize();
+    this.on("keyup", "onDeferredChange", this);
+    this.on("paste", "onDeferredChange", this);
+    this.on("clearicontap", "change", this);
+    this.on("action", "change", this);
+    this.own(() => this.dropTask());
+  }
+
+  updateDeferredSearchDelay(delay: number): void {
+    this.dropTask();
+    if (delay <= 0) return;
+    this.cancellationId = genGuid();
+    this.task = DelayedTask.create({ fn: () => this.searchIfChanged(), cancellationId: this.cancellationId });
+  }
+
+  private dropTask(): void {
+    this.task?.destroy();
+    this.task = null;
+    if (this.cancellationId) cancellableOperationManager.cancel(this.cancellationId);
+    this.cancellationId = null;
+  }
+
+  onDeferredChange(): void {
+    this.fire("deferredchange", this);
+    if (this.task) this.task.delay(this.deferredSearchDelay);
+    else this.searchIfChanged();
+  }
+
+  private searchIfChanged(): void {
+    if (this.getSearchText() !== this.searched) this.change();
+  }
+
+  private getSearchText(): string {
+    return String(this.getValue() ?? "");
+  }
+
+  /** Searches for the text as it is now. */
+  change(): void {
+    this.searched = this.getSearchText();
+    if (this.ignoreChangeValue) this.ignoreChangeValue = false;
+    else this.fire("searchchange", this);
+  }
+
+  /** Empties the box; nobody hears of it. */
+  clearValue(): void {
+    this.suspendEvents();
+    this.setValue("");
+    this.resumeEvents(true);
+    this.searched = "";
+  }
+}

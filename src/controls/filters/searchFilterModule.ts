@@ -1,0 +1,54 @@
+import { getFilterFuncTypeBySearchValue } from "#core/application/manifestChoices";
+import { FilterLogicalOperations } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { Component } from "#screen/component";
+import type { Item } from "#screen/containers/itemContainer";
+import { further } from "#toolkit/classes/base";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { BaseFilterModule } from "./baseFilterModule";
+import type { SearchField } from "./searchField";
+
+/** Looks for a text in one or several columns. */
+@published("Quovane.controls.SearchFilterModule", { also: ["Quovane.SearchFilterModule"], type: "qvsearchfilter" })
+export class SearchFilterModule extends options(BaseFilterModule, {
+  name: "Search",
+  component: option<Component | null, Item | null>({
+    xtype: "qvsearchfield",
+    name: "searchField",
+    width: "100%",
+    ...further({ isClearIconStatic: true }),
+  }),
+  filterColumnNames: [] as readonly string[],
+  /** Whose records are searched; only carried. */
+  model: null as unknown,
+}) {
+  get field(): SearchField | null {
+    return this.component as SearchField | null;
+  }
+
+  updateComponent(field: Component | null): void {
+    field?.on("searchchange", () => {
+      this.showButtons();
+      this.change();
+    });
+    field?.on("deferredchange", this.showButtons, this);
+    field?.on("blur", this.showButtons, this);
+  }
+
+  private getText(): string {
+    return String(this.field?.getValue() ?? "");
+  }
+
+  private showButtons(): void {
+    this.panel?.showButtons(this.getText() === "");
+  }
+
+  override getFilter(): Filter | null {
+    const value = this.getText();
+    if (!value) return null;
+    const funcType = getFilterFuncTypeBySearchValue(value);
+    const filters = this.filterColumnNames.map((property) => Filter.create({ property, funcType, value }));
+    return filters.length === 1 ? (filters[0] as Filter) : Filter.group(filters, FilterLogicalOperations.Or);
+  }
+}

@@ -1,0 +1,30 @@
+import type { Component } from "#screen/component";
+import { Decorator } from "#screen/decorator";
+import type { Field } from "#screen/fields/field";
+
+/** A field as record pages use it. */
+export interface RecordField extends Field {
+  /** True while the record is written into it: what it reports then is no edit. */
+  changingFromRecord?: true;
+  /** Its value is a record, which it keeps as such. */
+  isSelect?: boolean;
+  getRecord?(): unknown;
+  /** A column that is shown in the value's place. */
+  readonly displayColumn?: string | null;
+  displayValue?: unknown;
+}
+
+/** What a decorator wraps; any other component stands for itself. */
+export function unwrapped(item: Component): Component | null {
+  return item instanceof Decorator && !isMarkedField(item) ? item.component : item;
+}
+
+function isMarkedField(item: Component | null): item is RecordField {
+  return (item as { isField?: unknown } | null)?.isField === true;
+}
+
+/** The field that a component is or wraps. */
+export function fieldIn(item: Component): RecordField | null {
+  const inner = unwrapped(item);
+  return isMarkedField(inner) ? inner : null;
+}

@@ -1,0 +1,144 @@
+import type { BaseModel } from "#data/models/baseModel";
+import type { Component } from "#screen/component";
+import { Container } from "#screen/container";
+import { FieldSet } from "#screen/fieldSet";
+import { EventHandler } from "#screen/helpers/eventHandler";
+import type { AnyClass } from "#toolkit/classes/base";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { find, isOrDerives } from "#toolkit/classes/registry";
+import { fieldIn, type RecordField, unwrapped } from "./fields";
+
+export type Fields = Record<string, RecordField>;
+
+/** What the panel needs of an embedded detail. It raises "itemsupdated" when the items show their records. */
+interface Detail extends FieldSet {
+  readonly isCollapsed: boolean;
+  setRecords(record: BaseModel): void;
+}
+
+export interface PanelColumns {
+  /** The fields of the record's own columns, by name. */
+  primary: Fields;
+  /** The embedded details, by the names of their associations. */
+  association: Record<string, Detail>;
+  recordPanelItems: RecordPanelItem[];
+}
+
+/**
+ * Shows one record in the fields that somebody put into it: `setRecord` finds them by their names. Raises "itemsupdated"
+ * when the details show their records, too. On a page's main panel (`isMain` in its configuration) its fields and details
+ * also raise "preview" (id, field), "fielderror" (exception), "lookupaddbuttontap" (field), "embeddeddetailaddbuttontap"
+ * (detail) and "embeddeddetailitemapplied" (record, item, isNew).
+ */
+@published("Quovane.controls.RecordPanel", { also: ["Quovane.RecordPanel"], type: "qvrecordpanel" })
+export class RecordPanel extends options(Container, { record: null as BaseModel | null }) {
+  private showings = 0;
+
+  override construct(config: { isMain?: boolean }): void {
+    super.construct(config);
+  }
+
+  setRecord(record: BaseModel | null | undefined): this {
+    if (!record) return this;
+    this.keepOption("record", record);
+    const showing = ++this.showings;
+    const { primary, association, recordPanelItems } = this.getColumns();
+    this.setValues(record, primary);
+    const updates = EventHandler.create();
+    if (record.associations.getCount() > 0) {
+      for (const detail of Object.values(association)) {
+        // A detail of which the record has nothing has nothing to report.
+        const isAwaited = !detail.isCollapsed && record.associations.get(detail.name ?? "");
+        if (isAwaited) updates.addEvent("itemsupdated", detail);
+        detail.setRecords(record);
+      }
+    }
+    for (const item of recordPanelItems) item.setConfig({ record });
+    updates.handle(() => {
+      // A later record has taken over.
+      if (showing === this.showings) this.fire("itemsupdated");
+    });
+    return this;
+  }
+
+  /** What the panel holds at this moment. Fields within details belong to the records of those. */
+  getColumns(): PanelColumns {
+    const columns: PanelColumns = {
+      primary: Object.create(null),
+      association: Object.create(null),
+      recordPanelItems: [],
+    };
+    for (const item of this.getItems()) collect(item, columns);
+    return columns;
+  }
+
+  setValues(record: BaseModel, fields: Fields): this {
+    for (const [name, field] of Object.entries(fields)) {
+      field.changingFromRecord = true;
+      try {
+        if (field.displayColumn) field.displayValue = record.get(field.displayColumn) ?? null;
+        // An image field finds its column by itself.
+        field.setConfig({ value: isImageField(field) ? record : (record.get(name) ?? null) });
+      } finally {
+        delete field.changingFromRecord;
+      }
+    }
+    return this;
+  }
+}
+
+function collect(given: Component, columns: PanelColumns): void {
+  const item = unwrapped(given);
+  const field = fieldIn(given);
+  if (field) columns.primary[field.name ?? ""] = field;
+  else if (item instanceof FieldSet) {
+    if (isDetail(item)) columns.association[item.name ?? ""] = item;
+    else for (const inner of item.getItems()) collect(inner, columns);
+  } else if (item instanceof RecordPanelItem) columns.recordPanelItems.push(item);
+}
+
+function isDetail(item: FieldSet): item is Detail {
+  return Boolean((item as { isAssociation?: boolean }).isAssociation && item.name);
+}
+
+function isImageField(field: Component): boolean {
+  const cls = find<AnyClass>("Quovane.controls.ImageField");
+  return cls !== undefined && isOrDerives(field, cls);
+}
+
+@published("Quovane.controls.ColumnsPanel", { also: ["Quovane.ColumnsPanel"], type: "qvcolumnspanel" })
+export class ColumnsPanel extends RecordPanel {}
+
+/** A record to read. */
+@published("Quovane.controls.ViewPanel", { also: ["Quovane.ViewPanel"], type: "qvviewpanel" })
+export class ViewPanel extends RecordPanel {
+  override initialize(): void {
+    super.initialize();
+    this.addCls("x-view-panel");
+  }
+}
+
+/** A record to change. */
+@published("Quovane.controls.EditPanel", { also: ["Quovane.EditPanel"], type: "qveditpanel" })
+export class EditPanel extends RecordPanel {
+  override initialize(): void {
+    super.initialize();
+    this.addCls("x-edit-panel");
+  }
+
+  /** What stands in the fields, by column; `enabled` leaves out the disabled ones. */
+  getValues(columns: Fields, enabled?: boolean): Record<string, unknown> {
+    const values: Record<string, unknown> = {};
+    for (const [name, field] of Object.entries(columns)) {
+      if (enabled && field.disabled) continue;
+      values[name] = field.isSelect ? field.getRecord?.() : field.value;
+      if (field.displayColumn) values[field.displayColumn] = field.displayValue;
+    }
+    return values;
+  }
+}
+
+/** Shows something of the whole record; configuration modules derive theirs. */
+@published("Quovane.controls.RecordPanelItem", { also: ["Quovane.RecordPanelItem"], type: "qvrecordpanelitem" })
+export class RecordPanelItem extends options(Container, { record: null as BaseModel | null }) {}

@@ -52,6 +52,8 @@ export interface Environment {
   /** Whether the browser takes itself to be connected. */
   readonly isOnline: boolean;
   callHost: HostCall;
+  /** Reads once where the device is; a refusal has the browser's `code` and `message`. */
+  readPosition(options: { enableHighAccuracy: boolean; timeout: number }): Promise<GeolocationCoordinates>;
   /** Raises the device's events: "deviceready", "pause", "resume", "online", "offline", "backbutton". */
   readonly deviceEvents: EventTarget;
   /** Raises the window's events: "hashchange", "native.keyboardshow", "native.keyboardhide". */
@@ -70,7 +72,7 @@ export interface Environment {
 
 type Globals = {
   document?: EventTarget & { cookie: string; documentElement: { lang: string } };
-  navigator?: { language?: string; userAgent?: string; onLine?: boolean };
+  navigator?: { language?: string; userAgent?: string; onLine?: boolean; geolocation?: Geolocation };
   location?: { href: string; hash: string; reload(): void };
   open?: (address: string, target: string, features?: string) => Window | null;
   requestAnimationFrame?: (work: (time: number) => void) => number;
@@ -159,6 +161,12 @@ const platform: Environment = {
     if (globals.QVHost) globals.QVHost.call(success, failure, service, action, args);
     else if (failure) queueMicrotask(() => failure(`No device host answers ${service}.${action}`));
   },
+  readPosition: (options) =>
+    new Promise((resolve, reject) => {
+      const geolocation = globals.navigator?.geolocation;
+      if (geolocation) geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, options);
+      else reject({ code: 2 });
+    }),
   deviceEvents: globals.document ?? new EventTarget(),
   windowEvents: globals.document ? (globalThis as unknown as EventTarget) : new EventTarget(),
   fetch: (address, request) => fetch(address, request),

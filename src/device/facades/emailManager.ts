@@ -1,0 +1,27 @@
+import type { Answers } from "#toolkit/answer";
+import { singleton } from "#toolkit/classes/publish";
+import { objectFacade } from "./facade";
+
+export interface Email extends Answers {
+  to?: string | readonly string[] | null;
+  subject?: string | null;
+  /** A text, or its lines. */
+  body?: string | readonly string[] | null;
+  /** Addresses of files on the device. */
+  attachments?: string | readonly string[] | null;
+}
+
+export type WrittenEmail = Omit<Email, "body"> & { body?: string | null };
+
+/** Opens an e-mail for the user to complete and send; `callback` runs as soon as the device was asked to. */
+class EmailManager extends objectFacade<{ sendEmail(email: WrittenEmail): void }>({ calls: ["sendEmail"] }) {
+  formatBody(body: Email["body"]): string | null | undefined {
+    return typeof body === "object" ? body?.join("\r\n") : body;
+  }
+
+  override sendEmail(email: Email): void {
+    super.sendEmail({ ...email, body: this.formatBody(email.body) });
+  }
+}
+
+export const emailManager = singleton(EmailManager, "Quovane.EmailManager");

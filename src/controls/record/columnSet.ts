@@ -6,6 +6,7 @@ import { published } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
 import { encodeHtml } from "#toolkit/text/html";
 import { fieldIn } from "./fields";
+import { letPress } from "./pressing";
 
 /** A text, or a record with the text as its `title`. */
 type ColumnSetTitle = string | { readonly title?: string | null } | null;
@@ -38,12 +39,6 @@ export class ColumnSet extends options(FieldSet, {
     this.element.toggleCls(this.titledCls, title !== null);
     if (!title) return;
     title.on("tap", "onTitleTap", this);
-    title.element.dom.addEventListener("keydown", (event) => {
-      if (this.collapsible && (event.key === "Enter" || event.key === " ")) {
-        event.preventDefault();
-        this.onTitleTap();
-      }
-    });
     this.describeTitle();
     this.toggleColumnSet(this.isCollapsed);
   }
@@ -58,9 +53,8 @@ export class ColumnSet extends options(FieldSet, {
     const title = this.title?.element;
     if (!title) return;
     const folds = this.collapsible === true;
-    title.setAttribute("role", folds ? "button" : "heading");
+    letPress(title, folds, "heading");
     title.setAttribute("aria-level", folds ? null : "2");
-    title.setAttribute("tabindex", folds ? "0" : null);
     title.setAttribute("aria-expanded", folds ? String(!this.isCollapsed) : null);
   }
 

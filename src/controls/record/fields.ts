@@ -1,6 +1,7 @@
 import type { Component } from "#screen/component";
 import { Decorator } from "#screen/decorator";
 import type { Field } from "#screen/fields/field";
+import { controlUtils } from "#screen/helpers/controlUtils";
 
 /** A field as record pages use it. */
 export interface RecordField extends Field {
@@ -27,4 +28,18 @@ function isMarkedField(item: Component | null): item is RecordField {
 export function fieldIn(item: Component): RecordField | null {
   const inner = unwrapped(item);
   return isMarkedField(inner) ? inner : null;
+}
+
+/** A column set is told before one of its items comes or goes. */
+export function tellColumnSet(item: Component, isHidden: boolean): void {
+  const set = item.parent as { setItemHidden?(item: Component, isHidden: boolean): void } | null;
+  set?.setItemHidden?.(item, isHidden);
+}
+
+/** The panel of the page that shows the field, also where the field is a detail's line. */
+export function mainPanelOf(field: Component): Component | null {
+  const { parent } = field;
+  const isLine = (parent as { isEmbeddedDetailItem?: boolean } | null)?.isEmbeddedDetailItem;
+  const panel = controlUtils.getPanelFromField(field, true);
+  return panel ?? (isLine && parent ? controlUtils.getPanelFromField(parent, true) : null);
 }

@@ -91,8 +91,10 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
 function collect(given: Component, columns: PanelColumns): void {
   const item = unwrapped(given);
   const field = fieldIn(given);
-  if (field) columns.primary[field.name ?? ""] = field;
-  else if (item instanceof FieldSet) {
+  if (field) {
+    // One without a name shows nothing of the record.
+    if (field.name) columns.primary[field.name] = field;
+  } else if (item instanceof FieldSet) {
     if (isDetail(item)) columns.association[item.name ?? ""] = item;
     else for (const inner of item.getItems()) collect(inner, columns);
   } else if (item instanceof RecordPanelItem) columns.recordPanelItems.push(item);

@@ -1,0 +1,179 @@
+import type { BaseModel } from "#data/models/baseModel";
+import { AllRecords } from "#data/stores/paging";
+import type { Button } from "#screen/button";
+import type { Component } from "#screen/component";
+import { EventHandler } from "#screen/helpers/eventHandler";
+import type { Setting } from "#screen/make";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import type { Store } from "#toolkit/records/store";
+import { makeButton } from "../sheets/pickerToolbar";
+import { ColumnSet } from "./columnSet";
+import type { DetailItem } from "./detailItems";
+import { unwrapped } from "./fields";
+import { RecordPanel } from "./recordPanel";
+
+/** Makes the component that shows one record: a detail item, or a decorator around one. */
+export type CreateDetailItem = (record: BaseModel) => Component;
+
+/**
+ * Shows the records that belong to the panel's record, one item for each. Folded up it makes none until it is opened; a
+ * record that comes again finds its item again. Raises "itemapplied" (record, item, isNew), "itemsupdated" when all items can
+ * be seen with their records, and "expandbuttontap" (this).
+ */
+@published("Quovane.controls.EmbeddedDetail", { also: ["Quovane.EmbeddedDetail"], type: "qvembeddeddetail" })
+export class EmbeddedDetail extends options(ColumnSet, {
+  createEmbeddedDetailItemFn: null as CreateDetailItem | null,
+  displaySeparator: true,
+  /** So many records are read; where there are as many, there may be more: "Show all" leads to them. */
+  recordsLimit: AllRecords,
+  expandButton: option<Button | null, Setting<Button>>(null),
+  parentRecord: null as BaseModel | null,
+  /** The records that belong to the parent record. */
+  store: null as Store | null,
+}) {
+  readonly isAssociation: boolean = true;
+  private areApplied = false;
+  private applications = 0;
+
+  override initialize(): void {
+    super.initialize();
+    this.addCls("x-edetail");
+    this.own(() => this.setConfig({ store: null, expandButton: null }));
+  }
+
+  updateDisplaySeparator(isDisplayed: boolean): void {
+    this.element.toggleCls("x-edetail-separated-items", isDisplayed);
+  }
+
+  /** The items by the identifiers of their records, as they were added. */
+  getDetailItems(): Record<string, Component> {
+    const items: Record<string, Component> = Object.create(null);
+    for (const item of this.getItems()) {
+      const inner = unwrapped(item) as DetailItem | null;
+      if (inner?.isEmbeddedDetailItem && inner.record) items[String(inner.record.getId())] = item;
+    }
+    return items;
+  }
+
+  /** The record panel. */
+  getPanel(): Component | null {
+    return this.parent;
+  }
+
+  // "Show all"
+
+  showExpandButton(): void {
+    const isWanted = this.recordsLimit !== AllRecords && (this.store?.getCount() ?? 0) >= this.recordsLimit;
+    this.setConfig({ expandButton: isWanted });
+  }
+
+  applyExpandButton(setting: Setting<Button>, old?: Button | null): Button | null {
+    if (setting === true && old) return old;
+    return makeButton(setting, { textKey: "Sys.EmbeddedDetail.ExpandButton.ShowAll", cls: "qv-edetail-expand-button" });
+  }
+
+  updateExpandButton(button: Button | null, old?: Button | null): void {
+    old?.destroy();
+    if (!button) return;
+    button.on("tap", () => this.fire("expandbuttontap", this));
+    this.element.append(button.element);
+  }
+
+  // Records
+
+  getAssociationStore(record: BaseModel): Store | null {
+    const name = this.name ?? "";
+    return record.associations.get(name) ? record.getAssociationStore(name) : null;
+  }
+
+  setRecords(record: BaseModel): void {
+    this.setConfig({ parentRecord: record });
+    const store = this.getAssociationStore(record);
+    if (!store) return;
+    this.setConfig({ store });
+    this.applyRecords(this.isCollapsed);
+  }
+
+  updateStore(store: Store | null, old?: Store | null): void {
+    for (const event of ["addrecords", "removerecords", "clear", "refresh"]) {
+      if (old && !old.isDestroyed) old.un(event, "onStoreChange", this);
+      store?.on(event, "onStoreChange", this);
+    }
+    if (!this.isDestroyed) this.applyStoreChanges(store);
+  }
+
+  onStoreChange(store: Store): void {
+    this.applyStoreChanges(store);
+  }
+
+  /** The store is another one, or has other records. */
+  applyStoreChanges(_store: Store | null): void {}
+
+  /** Brings the items up to date, unless nobody sees them. */
+  applyRecords(isCollapsed: boolean): void {
+    this.areApplied = !isCollapsed;
+    if (isCollapsed) return;
+    this.showExpandButton();
+    const application = ++this.applications;
+    const left = this.getDetailItems();
+    const updates = EventHandler.create();
+    for (const record of (this.store?.getRange() ?? []) as BaseModel[]) {
+      const id = String(record.getId());
+      const present = left[id];
+      const item = present ?? this.createDetailItem(record);
+      // Of the items that are there already, only panels say when they are done; others are at once.
+      const panel = unwrapped(item);
+      if (!present) updates.addEvent("painted", item);
+      else if (panel instanceof RecordPanel) updates.addEvent("itemsupdated", panel);
+      if (!present) this.add(item);
+      this.applyDetailItem(record, item, !present);
+      delete left[id];
+    }
+    updates.handle(() => {
+      // A later call has taken over.
+      if (application === this.applications && !this.isDestroyed) this.fire("itemsupdated");
+    });
+    for (const item of Object.values(left)) item.destroy();
+  }
+
+  applyDetailItem(record: BaseModel, item: Component, isNew: boolean): Component {
+    const inner = (unwrapped(item) ?? item) as DetailItem;
+    inner.setConfig({ record });
+    this.fire("itemapplied", record, inner, isNew);
+    this.parent?.fire("embeddeddetailitemapplied", record, inner, isNew);
+    return inner;
+  }
+
+  override toggleColumnSet(isCollapsed: boolean): void {
+    if (!isCollapsed && !this.areApplied && this.store) this.applyRecords(false);
+    super.toggleColumnSet(isCollapsed);
+  }
+
+  // Items
+
+  createDetailItem(record: BaseModel, createEmbeddedDetailItemFn = this.createEmbeddedDetailItemFn): Component {
+    if (!createEmbeddedDetailItemFn) throw new TypeError(`Nothing makes the items of the detail "${this.name}"`);
+    const item = createEmbeddedDetailItemFn(record);
+    // The item may show the same record, read anew, by then.
+    unwrapped(item)?.on("beforedelete", (shown: BaseModel) => this.deleteDetailItem(shown));
+    return item;
+  }
+
+  deleteDetailItem(record: BaseModel): void {
+    this.store?.remove(record);
+  }
+
+  /** Adds a record with its item, which it answers. */
+  addRecord(record: BaseModel): Component {
+    this.store?.add(record);
+    this.relate(record);
+    const item = this.createDetailItem(record);
+    this.add(item);
+    this.applyDetailItem(record, item, true);
+    return item;
+  }
+
+  /** Lets a new record refer to the parent record. */
+  protected relate(_record: BaseModel): void {}
+}

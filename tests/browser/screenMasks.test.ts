@@ -87,6 +87,35 @@ test("the lines of a mask's message are text, and nobody types beneath it", asyn
   expect(room).toBeGreaterThan(0);
 });
 
+test("notifications are text, stay until they are tapped, and tell who wants to know", async () => {
+  const heard = await page.evaluateHandle(() => {
+    const { Notification } = (globalThis as Script).Quovane;
+    const heard: string[] = [];
+    const scope = { hear: (what: string) => heard.push(what) };
+    Notification.show("Ann <b>Lee</b>");
+    Notification.show({
+      ...{ message: "second", scope },
+      callback(this: typeof scope) {
+        this.hear("tapped");
+      },
+    });
+    Notification.show({ message: "third", closeCallback: () => heard.push("closed") });
+    Notification.show(5);
+    return heard;
+  });
+  const panel = page.locator(".x-notification-panel");
+  const texts = () => panel.locator(".x-notification-item-message").allTextContents();
+  expect([await texts(), (await panel.boundingBox())?.y]).toEqual([["Ann <b>Lee</b>", "second", "third"], 0]);
+  await panel.getByText("second").tap();
+  await expect.poll(texts).toEqual(["Ann <b>Lee</b>", "third"]);
+  await panel.getByRole("button", { name: "Close" }).last().tap();
+  await panel.getByText("Ann").tap();
+  await expect.poll(() => panel.isVisible()).toBe(false);
+  expect(await heard.jsonValue()).toEqual(["tapped", "closed"]);
+  await page.evaluate(() => (globalThis as Script).Quovane.Notification.show("again"));
+  expect(await texts()).toEqual(["again"]);
+});
+
 test("on Android the shell draws the mask: it gets the count, the delay and plain lines", async () => {
   const calls = await page.evaluate(() => {
     const { Quovane, QVMask } = globalThis as Script;

@@ -1,0 +1,39 @@
+import type { Component } from "#screen/component";
+import { Container } from "#screen/container";
+import { viewport } from "#screen/viewport";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+
+/** Lies over the top of the screen while there is something in it; the newest comes last. */
+@published("Quovane.controls.NotificationPanel", {
+  also: ["Quovane.NotificationPanel"],
+  type: "qvnotificationpanel",
+})
+export class NotificationPanel extends options(Container, {
+  cls: "x-notification-panel",
+  defaultType: "Quovane.controls.NotificationItem",
+  hidden: true,
+}) {
+  override initialize(): void {
+    super.initialize();
+    this.element.setAttribute("aria-live", "polite");
+  }
+
+  override onItemAdd(item: Component, index: number): void {
+    super.onItemAdd(item, index);
+    this.show();
+  }
+
+  override onItemRemove(item: Component, index: number): void {
+    super.onItemRemove(item, index);
+    if (this.items.length === 0) this.hide();
+  }
+
+  override show(...args: unknown[]): this {
+    if (!this.parent) {
+      viewport.element.append(this.element);
+      this.setParent(viewport);
+    }
+    return super.show(...args);
+  }
+}

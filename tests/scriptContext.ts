@@ -112,7 +112,10 @@ export class ScriptContext {
       runScript: (text) => this.runScript(text),
     };
     const objects = hostObjects(callHost, fetchFromDevice);
-    this.context = vm.createContext({ ...globals, ...objects, QVEnvironment: parts });
+    this.context = vm.createContext({
+      ...{ ...globals, ...objects, QVEnvironment: parts },
+      RunInSyncService: page === "SyncServicePage",
+    });
     this.page = device.connect(page, (message) => setImmediate(() => this.receive(message)));
     const raiseReady = readiness(this.deviceEvents);
     code.runInContext(this.context);

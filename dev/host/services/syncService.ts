@@ -77,7 +77,7 @@ export const backgroundOf = (device: Device) => device.shared("QVSyncService", (
 
 export const syncService: Service = {
   run: ({ device }, progressInfo, options) => backgroundOf(device).run(progressInfo, options),
-  getSyncData: ({ device }) => backgroundOf(device).record,
+  getSyncData: ({ device }) => ({ ...backgroundOf(device).record }),
   setProgressInfo: ({ device }, progressInfo) => backgroundOf(device).setProgress(progressInfo),
   setExceptionData({ device }, data) {
     backgroundOf(device).record.exceptionData = data;

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Controls } from "../dev/host/controls";
+import type { Device } from "../dev/host/device";
+import { ScriptContext } from "./scriptContext";
+import { SynchronizingClient } from "./synchronizingClient";
+
+type Client = any;
+
+let client: SynchronizingClient;
+beforeAll(async () => {
+  client = await SynchronizingClient.start();
+  runPages(client.device);
+});
+afterAll(() => client.close());
+
+/** What the phone's shell does for pages in the background: a script context of their own. */
+function runPages(device: Device): void {
+  let page: Promise<ScriptContext> | undefined;
+  device.connect("Shell", (message) => {
+    if (!("background" in message)) return;
+    if (message.background) page ??= startPage(device);
+    else {
+      void page?.then((context) => context.kill());
+      page = undefined;
+    }
+  });
+}
+
+async function startPage(device: Device): Promise<ScriptContext> {
+  const context = await ScriptContext.start(device, { page: "SyncServicePage" });
+  context.run(`
+    Quovane.PlatformInitializer.initialize("hybrid");
+    Quovane.core.ApplicationLauncherFn(() => Quovane.SyncServiceLauncher.launchApplication());
+  `);
+  return context;
+}
+
+/** Asks for a synchronization in the background, and keeps what the user reads meanwhile. */
+function synchronize(Quovane: Client): void {
+  const seen: string[] = [];
+  Quovane.seen = seen;
+  const see = (text: string) => seen.at(-1) !== text && seen.push(text);
+  const nothing = () => {};
+  const mask = { show: nothing, showImmediately: nothing, hide: nothing, setMessage: see, isMasked: () => true };
+  Quovane.define("Quovane.Mask", { singleton: true, ...mask });
+  Quovane.SyncService.progressInterval = 20;
+  Quovane.SyncUtils.synchronizeInService({ redirect: () => see("redirect") });
+}
+const lastSeen = () => client.call((Quovane: Client) => Quovane.seen.at(-1));
+
+test("a first synchronization in the background that is killed halfway is begun again, and leaves nothing half done", async () => {
+  client.controls.rule({ match: { path: "/ContactCollection" }, do: { hold: "contacts" } });
+  await client.call(synchronize);
+  await client.controls.held({ name: "contacts" });
+  await expect.poll(lastSeen).toBe("Importing data (Contact)<br>0 from 4");
+  const controls = new Controls(client.device);
+  const count = (model: string) => controls.database(`SELECT Id FROM [${model}]`).length;
+  expect([count("Account"), count("Contact")]).toEqual([2, 0]);
+  controls.kill("SyncServicePage");
+  await expect.poll(lastSeen).toBe("redirect");
+  client.controls.release({ name: "contacts" });
+
+  await client.call(synchronize);
+  await expect.poll(lastSeen).toBe("redirect");
+  await client.restart();
+  const records = await client.read("here");
+  expect(records).toEqual(await client.read("at the server"));
+  expect(Object.keys(records).length).toBeGreaterThan(8);
+});

@@ -1,3 +1,4 @@
+import type { Answers } from "#toolkit/answer";
 import { service } from "#toolkit/classes/service";
 
 /** The application as a whole: its mode, its state, its end. */
@@ -7,6 +8,8 @@ export interface ApplicationUtilsService {
   isAppEmpty(): boolean;
   isAppSynchronized(): boolean;
   exitApplication(): void;
+  /** Wipes all that the device keeps for the signed-in user. */
+  clearApplicationData?(config: Answers): void;
 }
 
 declare module "#toolkit/classes/service" {

@@ -1,0 +1,82 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+
+type Script = any;
+
+let page: Page;
+openGalleryEach("screen", (opened) => {
+  page = opened;
+});
+const button = (marker: string) => page.locator(`[data-item-marker="${marker}"]`);
+
+/** Begins to sign out; the steps tell what came in which order, each followed by whether the screen is masked. */
+async function begin(failing: readonly string[] = []): Promise<void> {
+  await page.evaluate((failing) => {
+    const { Quovane } = globalThis as Script;
+    const steps: string[] = [];
+    const log = (step: string) => void steps.push(Quovane.Mask.isMasked() ? `${step} (masked)` : step);
+    const replace = (service: string, name: string) => {
+      Quovane[service][name] = ({ success, failure, data, filePath, password, scope }: Script) => {
+        log([name, data && `${data.ServerUrl},${data.Login}`, filePath, password].filter(Boolean).join(" "));
+        if (failing.includes(name)) failure.call(scope, new Error(name));
+        else success.call(scope);
+      };
+    };
+    replace("SyncService", "stopSync");
+    replace("LoginManager", "logout");
+    replace("ApplicationUtils", "clearApplicationData");
+    replace("MobileSettingsManager", "save");
+    replace("LoginManager", "clearAuthData");
+    Quovane.define("Quovane.util.PushNotification", {
+      singleton: true,
+      tryEraseToken({ success, cancelCallback, scope }: Script) {
+        if (!failing.includes("tryEraseToken")) return success.call(scope);
+        Quovane.Mask.hide();
+        const answer = { yesCallback: () => success.call(scope), noCallback: () => cancelCallback.call(scope) };
+        Quovane.MessageBox.showConfirmation({ message: "Go on?", ...answer });
+      },
+    });
+    Quovane.core.redirectToLoginPage = () => log("leave");
+    Object.assign(Quovane.CurrentUserInfo, { serverUrl: "http://a", login: "ann", clientCertificateFilePath: "a.p12" });
+    Object.assign(Quovane.CurrentUserInfo, { password: "secret", clientCertificatePassword: "pin" });
+    const action = Quovane.create("Quovane.LogoutMenuAction");
+    action.on("executionend", (_action: Script, success: boolean) => log(`end ${success}`));
+    action.execute();
+    Object.assign(globalThis, { steps });
+  }, failing);
+}
+const steps = () => page.evaluate("steps");
+const all = [
+  "stopSync (masked)",
+  "logout (masked)",
+  "clearApplicationData (masked)",
+  "save http://a,null (masked)",
+  "clearAuthData a.p12 pin (masked)",
+  "leave",
+  "end true",
+];
+
+test("signing out stops for nothing, and leaves of the user only the server's address", async () => {
+  await begin(["stopSync", "logout", "clearApplicationData", "save", "clearAuthData"]);
+  await button("yes").tap();
+  await expect.poll(steps).toEqual(all);
+  expect(await page.evaluate("[Quovane.CurrentUserInfo.login, Quovane.CurrentUserInfo.password]")).toEqual([
+    null,
+    null,
+  ]);
+});
+
+test("whoever says no stays, also when asked about notifications; else the screen is masked again", async () => {
+  await begin();
+  await button("no").tap();
+  expect(await steps()).toEqual(["end false"]);
+  await begin(["tryEraseToken"]);
+  await button("yes").tap();
+  await button("no").tap();
+  expect(await steps()).toEqual(["end false"]);
+  await begin(["tryEraseToken"]);
+  await button("yes").tap();
+  await button("yes").tap();
+  await expect.poll(steps).toEqual(all);
+});

@@ -2,6 +2,7 @@ import { service } from "#toolkit/classes/service";
 
 /** The device's connection to the push service. */
 export interface PushNotificationFacade {
+  initialize(): void;
   /** By which the push service reaches the device; none before it has told. */
   getToken(): string | null;
 }
@@ -12,4 +13,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const pushNotification = service("Quovane.nativeApi.PushNotification", { getToken: () => null });
+export const pushNotification = service("Quovane.nativeApi.PushNotification", {
+  initialize: () => {},
+  getToken: () => null,
+});

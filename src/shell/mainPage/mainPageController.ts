@@ -1,0 +1,226 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
+import { reloadPage } from "#core/addresses/leaving";
+import { openGridPage } from "#core/application/pageOpening";
+import { InvalidParameterException } from "#core/failures/exceptions";
+import { logger } from "#core/log/logger";
+import { features } from "#core/services/features";
+import type { MainPageController as MainPageService, PageConfig } from "#core/services/screenApplication";
+import { type AuthenticationFailure, application } from "#core/startup/application";
+import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
+import { router } from "#device/router/router";
+import type { RouteConfig } from "#device/router/routerManager";
+import type { AbstractAction } from "#pages/actions/action";
+import { type PageClasses, pageCache } from "#pages/navigation/pageCache";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { PageSettings } from "#pages/pageSettings";
+import { requestManager } from "#remote/requests/requestManager";
+import { pushNotification } from "#remote/services/pushNotification";
+import { loginManager } from "#remote/signIn/loginManager";
+import { Controller } from "#screen/controller";
+import { hears, reference, references } from "#screen/references";
+import { structureLoader } from "#structure/loading/structureLoader";
+import { published } from "#toolkit/classes/publish";
+import { root } from "#toolkit/classes/registry";
+import { deepMerge } from "#toolkit/objects";
+import { dynamicLink } from "../services/dynamicLink";
+import type { BaseMainPage } from "./baseMainPage";
+import type { MainMenu, MenuRecord } from "./mainMenu";
+import type { MenuItem } from "./menuItems";
+
+type BasePageOptions = { direction?: "left" | "right" } | null;
+
+/**
+ * The one door through which pages are opened: each opening becomes a route of the router, whose handlers are the operations
+ * here that load pages, come back to them and leave them.
+ */
+@published("Quovane.controller.MainPage")
+@hears({ view: { initialize: "initializeMainPage", show: "onViewShowed" } })
+export class MainPageController
+  extends references(Controller, { view: reference<BaseMainPage>("#MainPageView") })
+  implements MainPageService
+{
+  /** The page whose scripts are being loaded. Who opens another one, or goes back, wants it no more. */
+  private awaited: PageSettings | null = null;
+
+  override init(): void {
+    super.init();
+    requestManager.on("connectionlost", this.onRequestManagerConnectionLost, this);
+    application.on("authenticationfailed", this.onAuthenticationFailed, this);
+  }
+
+  initializeMainPage(): void {
+    this.getView()?.getMenuList().on("select", this.onListSelect, this);
+    if (features().getIsEnabled("UseMobilePushNotifications")) pushNotification().initialize();
+    if (features().getIsEnabled("UseMobileDynamicLink")) dynamicLink().initialize();
+  }
+
+  /** The start: the menu opens, and nothing else until the user chooses. */
+  onViewShowed(view: BaseMainPage): void {
+    view.setConfig({ cardIsEmpty: true });
+    view.toggleMenu();
+  }
+
+  getViewMode(): ViewMode {
+    return (this.getView() as BaseMainPage).mode;
+  }
+
+  // Opening pages
+
+  openPage(config: PageConfig): void {
+    const hasClasses = Boolean(config.controllerName);
+    const needed = hasClasses ? "viewXClass" : "pageSchemaName";
+    if (!config[needed]) {
+      logger.error(InvalidParameterException.create({ parameter: needed }));
+      return;
+    }
+    const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...this.getOffset(config) };
+    router.route(hasClasses ? "page" : "record", this, [config], routeConfig);
+  }
+
+  /** The router leaves as many places behind as the navigator closes pages. */
+  private getOffset({ isStartPage, isStartRecord }: PageConfig): Pick<RouteConfig, "offset"> | null {
+    if (isStartPage === true) return { offset: -1 };
+    return isStartRecord === true ? { offset: pageNavigator.getChildrenHistoryItems().length } : null;
+  }
+
+  /** Opens a page that is known by its classes. */
+  loadPage(given: PageSettings): void {
+    const { controllerName, viewXClass } = given;
+    const config = { pageSchemaName: controllerName, pagePosition: PagePosition.Primary, ...given };
+    const name = config.pageSchemaName ?? "";
+    if (!pageCache.hasItem(name)) pageCache.addItem(name, { controllerName, viewXClass });
+    this.forward(config);
+  }
+
+  loadModelPage(config: PageSettings): void {
+    this.doLoadRecordPage(config.pageSchemaName ?? "", config);
+  }
+
+  /** Opens a page that is known by its name: its script says which classes it has. */
+  doLoadRecordPage(pageName: string, config: PageSettings): void {
+    const open = (classes: object) => this.forward(deepMerge({}, classes, config));
+    const known = pageCache.getItem(pageName);
+    if (known) {
+      open(known.initialConfig);
+      return;
+    }
+    this.awaited = config;
+    const success = () => {
+      const classes = root.LastLoadedPageData as PageClasses;
+      pageCache.addItem(pageName, classes);
+      if (this.awaited === config) open(classes);
+    };
+    const failure = (exception: Error) => {
+      if (this.awaited === config) this.onPageFailure(exception);
+    };
+    structureLoader.loadPage({ pageName, success, failure });
+  }
+
+  private forward(config: PageSettings): void {
+    this.awaited = null;
+    pageNavigator.forward(config);
+  }
+
+  /** The page that was chosen doesn't come: the user can choose it again, or another one. */
+  private onPageFailure(exception: Error): void {
+    this.awaited = null;
+    const view = this.getView();
+    view?.deselectMenu();
+    if (view && !view.hasChildElements()) {
+      view.setConfig({ cardIsEmpty: true });
+      router.route("menu", view, [], { offset: -1 });
+    }
+    messageBox.showException(exception);
+  }
+
+  // Coming back to pages, and leaving them
+
+  reloadModelPage(config: PageSettings): void {
+    if (!this.isOpen(config)) this.loadModelPage({ ...config, direction: "right" });
+  }
+
+  reloadPage(config: PageSettings): void {
+    if (!this.isOpen(config)) this.loadPage({ ...config, direction: "right" });
+  }
+
+  /** What the navigator still holds has been shown by it. */
+  private isOpen({ pageSchemaName, controllerName }: PageSettings): boolean {
+    return pageNavigator.getIsPageLoaded(pageSchemaName ?? controllerName ?? "");
+  }
+
+  unloadLastPage(): void {
+    if (this.awaited) this.awaited = null;
+    else pageNavigator.backward();
+  }
+
+  // Pages that stand outside the history
+
+  setBasePage(name: string, options?: BasePageOptions): void {
+    this.awaited = null;
+    pageNavigator.setActiveBasePage(name, options);
+  }
+
+  resetBasePage(name: string): void {
+    this.setBasePage(name);
+    this.selectMenuItem(name, false, true);
+  }
+
+  // The menu
+
+  onListSelect(_list: MainMenu, item: MenuRecord): void {
+    const { action } = item.data;
+    if (action) this.executeMenuAction(action);
+    else this.doSelectMenuPage(item);
+  }
+
+  executeMenuAction(action: AbstractAction): void {
+    action.execute();
+  }
+
+  doSelectMenuPage(item: MenuRecord): void {
+    this.getView()?.getCard().show();
+    this.openPageByMenuItem(item);
+  }
+
+  openPageByMenuItem({ data }: MenuRecord): void {
+    this.getView()?.setConfig({ cardIsEmpty: false });
+    this.doOpenPageByMenuItem(data);
+    if (!data.isModule && !data.xtype) logger.warn("Opening page with unsupported parameters");
+  }
+
+  doOpenPageByMenuItem({ isModule, modelName = "", controllerName, viewXClass = "" }: MenuItem): void {
+    if (isModule) openGridPage(modelName, { isStartPage: true, modelName });
+    else if (controllerName) this.openPage({ controllerName, isStartPage: true, viewXClass });
+  }
+
+  openSelectedMenuPage(): void {
+    const selected = this.getView()?.getSelectedMenuItem();
+    if (selected) this.openPageByMenuItem(selected);
+  }
+
+  selectModule(modelName: string): void {
+    this.selectMenuItem(modelName);
+  }
+
+  selectMenuItem(name: string, keepExisting?: boolean, suppressEvent?: boolean): void {
+    this.getView()?.selectByName(name, keepExisting, suppressEvent);
+  }
+
+  // When the server is lost
+
+  onRequestManagerConnectionLost(): void {
+    busyMask.hide({ force: true });
+    router.route("basepage", this, ["mobileretryconnectpageview"]);
+  }
+
+  /** Has the user sign in anew. */
+  onAuthenticationFailed(_application: unknown, given?: AuthenticationFailure | null): void {
+    busyMask.hide({ force: true });
+    const { showMessage, ...answers } = given ?? {};
+    const config = { success: () => reloadPage(), failure: messageBox.showException.bind(messageBox), ...answers };
+    const login = () => loginManager.login(config);
+    if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), login);
+    else login();
+  }
+}

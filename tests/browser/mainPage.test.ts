@@ -1,0 +1,277 @@
+import type { Page } from "playwright-core";
+import { afterEach, describe, expect, test } from "vitest";
+import { findBarriers } from "./accessibility";
+import { Phone, type PhoneOptions } from "./phone";
+import { drag } from "./touch";
+
+type Script = any;
+
+let phone: Phone;
+let page: Page;
+afterEach(async () => {
+  expect(phone.errors).toEqual([]);
+  await phone.close();
+});
+
+const settle = () => page.evaluate(() => stage.settle());
+const entry = (marker: string) => page.locator(`.x-navigation-list [data-item-marker="${marker}"]`);
+const run = (script: string): Promise<any> => page.evaluate(script);
+
+/** Starts the main page with three sections, whose lists and records tell what happens to them. */
+async function start(size: PhoneOptions["size"], manifest: object = {}): Promise<void> {
+  phone = new Phone({ size });
+  page = await phone.open("gallery.html#empty");
+  await page.waitForFunction("globalThis.stage");
+  await page.evaluate((manifest) => {
+    const { Quovane } = globalThis as Script;
+    const steps: string[] = [];
+    const pages = ["ContactGrid", "AccountGrid", "DealGrid", "ContactPreview", "DealEdit"];
+    for (const name of pages) {
+      const pageType = /Grid|Preview|Edit/.exec(name)?.[0];
+      Quovane.define(`Test.view.${name}`, {
+        extend: "Quovane.Container",
+        options: { id: name, pageType, cls: "test-page" },
+        initialize() {
+          this.callBase();
+          this.add(Quovane.create("Quovane.NavigationPanel", { docked: "top", title: name, menuButton: true }));
+        },
+      });
+      const log = (step: string) => () => void steps.push(`${name} ${step}`);
+      Quovane.define(`Test.controller.${name}`, {
+        extend: "Quovane.Controller",
+        setPageId(id: string) {
+          this.pageId = id;
+        },
+        pageLoadComplete: log("comes"),
+        launch: log("loads"),
+        pageUnloadComplete: log("goes"),
+        refreshDirtyData() {},
+      });
+      const classes = { controllerName: `Test.controller.${name}`, viewXClass: `Test.view.${name}` };
+      Quovane.PageCache.addItem(`Mobile${name}Page`, classes);
+    }
+    Quovane.define("Test.Notice", { extend: "Quovane.Container", type: "testnotice", options: { cls: "test-page" } });
+    document.body.replaceChildren(Quovane.Viewport.element.dom);
+    Quovane.Router.initialize(new Quovane.HybridRouterManager());
+    Quovane.core.initRoutes();
+    const names = ["Contact", "Account", "Deal"];
+    const section = (Model: string, Position: number) => ({
+      Group: "all",
+      Model,
+      Position,
+      Title: "Sys.MobileSettingsPage.Title",
+    });
+    const configuration = {
+      ModuleGroups: { all: {} },
+      Modules: Object.fromEntries(names.map((name, index) => [name, section(name, index)])),
+      Models: Object.fromEntries(names.map((name) => [name, {}])),
+      ...manifest,
+    };
+    Quovane.ApplicationConfig.load([configuration]);
+    Quovane.create("Quovane.app.Application", { controllers: ["MainPage"], launch: () => Quovane.core.loadMainPage() });
+    const shown = () =>
+      [...document.querySelectorAll(".test-page")].filter((page) => page.checkVisibility()).map(({ id }) => id);
+    const view = Quovane.util.getMainController().getView();
+    Object.assign(globalThis, { steps, shown, view, routes: Quovane.Router.Manager.history });
+  }, manifest);
+  await settle();
+}
+const openRecord = (name: string, config = {}) =>
+  run(`Quovane.util.openPage(${JSON.stringify({ pageSchemaName: `Mobile${name}Page`, ...config })})`);
+
+describe("on a phone", () => {
+  test("the menu is open at the start, and nothing but a choice closes it", async () => {
+    await start("phone");
+    const state = () => run("[view.isMenuClosed, view.getMenuList().element.dom.getBoundingClientRect().x, shown()]");
+    const open = [false, 0, []];
+    expect(await state()).toEqual(open);
+    expect(await findBarriers(page)).toEqual([]);
+    await drag(page, [240, 400], [160, 400], [60, 400], [10, 400]);
+    await page.touchscreen.tap(320, 400);
+    await run("Quovane.Router.back()");
+    await settle();
+    expect(await state()).toEqual(open);
+    await entry("Contact").tap();
+    await settle();
+    expect(await state()).toEqual([true, -256, ["ContactGrid"]]);
+    expect(await run("[steps, routes.getLength(), view.getSelectedMenuItem().get('modelName')]")).toEqual([
+      ["ContactGrid comes", "ContactGrid loads"],
+      1,
+      "Contact",
+    ]);
+  });
+
+  test.each([
+    [-30, false],
+    [-41, true],
+  ])("let go at %i pixels the menu closes: %s", async (offset, isClosed) => {
+    await start("phone");
+    await entry("Contact").tap();
+    await settle();
+    await page.getByRole("button").tap();
+    await settle();
+    await run(`void document.addEventListener("qv-touchend", () => {
+      steps.push(view.getMenuList().element.dom.getBoundingClientRect().x);
+    }, true)`);
+    // The first pixels only tell what the finger wants.
+    await drag(page, [200, 400], [170, 400], [180 + offset, 400]);
+    await settle();
+    expect(await run("[steps.pop(), view.isMenuClosed, routes.getLength()]")).toEqual([
+      offset,
+      isClosed,
+      isClosed ? 1 : 2,
+    ]);
+  });
+
+  test("pages slide, and whoever goes on meanwhile comes where they wanted", async () => {
+    await start("phone");
+    await entry("Contact").tap();
+    await openRecord("ContactPreview");
+    const isMoving = "document.getAnimations().some(({ effect }) => effect.target.id === 'ContactPreview')";
+    expect(await run(isMoving)).toBe(true);
+    await openRecord("DealEdit");
+    await run("Quovane.Router.back()");
+    await settle();
+    expect(await run("[shown(), routes.getLength()]")).toEqual([["ContactPreview"], 2]);
+    await run("Quovane.Router.back()");
+    await settle();
+    expect(await run("shown()")).toEqual(["ContactGrid"]);
+  });
+
+  test("a page that stands apart is made once, ends all others, and leads back to the one before", async () => {
+    await start("phone");
+    await entry("Contact").tap();
+    const main = "Quovane.util.getMainController()";
+    for (const _ of [1, 2]) {
+      await run(`Quovane.Router.route("basepage", ${main}, ["testnotice"])`);
+      await settle();
+      expect(await run("[shown(), view.cache.size, Quovane.PageNavigator.getAllHistoryItems().length]")).toEqual([
+        [""],
+        1,
+        0,
+      ]);
+      await run("Quovane.Router.back()");
+      await settle();
+      expect(await run("shown()")).toEqual(["ContactGrid"]);
+    }
+  });
+
+  test("an entry whose work the user gave up is no longer selected, and the menu is closed", async () => {
+    await start("phone");
+    await entry("Contact").tap();
+    await settle();
+    await run("view.toggleMenu()");
+    await settle();
+    const end = "view.getMenuList().store.getRange().at(-1).get('action').executionEnd(false)";
+    await run(`${end}; void 0`);
+    await settle();
+    expect(await run("[view.isMenuClosed, view.getSelectedMenuItem()]")).toEqual([true, null]);
+    await run(`${end}; void 0`);
+    expect(await run("view.isMenuClosed")).toBe(true);
+  });
+});
+
+test("each opening is a route, which leaves as many places behind as the navigator closes pages", async () => {
+  await start("phone");
+  await entry("Contact").tap();
+  await openRecord("ContactPreview");
+  const taken = await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const taken: unknown[] = [];
+    Quovane.Router.route = (name: string, _scope: object, _args: unknown[], config: Script) =>
+      taken.push(`${name} ${config.offset ?? ""}`);
+    const open = (config: object) => {
+      const { length } = taken;
+      Quovane.util.openPage(config);
+      return taken[length] ?? null;
+    };
+    return [
+      open({ controllerName: "A", viewXClass: "B" }),
+      open({ controllerName: "A", pageSchemaName: "C" }),
+      open({}),
+      open({ pageSchemaName: "C" }),
+      open({ pageSchemaName: "C", isStartRecord: true }),
+      open({ pageSchemaName: "C", isStartRecord: true, isStartPage: true }),
+      open({ pageSchemaName: "C", routeConfig: { offset: 2 } }),
+    ];
+  });
+  expect(taken).toEqual(["page ", null, null, "record ", "record 1", "record -1", "record 2"]);
+});
+
+test("an answer that comes after the user went on opens nothing, and a section that fails can be chosen again", async () => {
+  await start("phone");
+  const waiting = await run(`(() => {
+    const waiting = [];
+    Quovane.StructureLoader.loadPage = (config) => waiting.push(config);
+    Object.assign(globalThis, { waiting });
+    Quovane.PageCache.clear();
+    view.selectByName("Contact");
+    view.selectByName("Account");
+    Quovane.LastLoadedPageData = { controllerName: "Test.controller.ContactGrid", viewXClass: "Test.view.ContactGrid" };
+    waiting[0].success();
+    return waiting.map(({ pageName }) => pageName);
+  })()`);
+  await settle();
+  expect([waiting, await run("shown()")]).toEqual([["MobileContactGridPage", "MobileAccountGridPage"], []]);
+  await run("waiting[1].failure(new Error('broken'))");
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+  expect(await run("[view.isMenuClosed, view.getSelectedMenuItem(), routes.getLength()]")).toEqual([false, null, 1]);
+  await entry("Contact").tap();
+  await settle();
+  expect(await run("shown()")).toEqual(["ContactGrid"]);
+});
+
+describe("on a tablet", () => {
+  const turn = async (width: number, height: number) => {
+    await page.setViewportSize({ width, height });
+    await settle();
+  };
+
+  test("list and record stand side by side, and turned upright the record alone", async () => {
+    await start("tablet");
+    await page.getByText("Select Section").waitFor();
+    expect(await findBarriers(page)).toEqual([]);
+    await entry("Contact").tap();
+    expect([await run("shown()"), await page.getByText("Select Section").count()]).toEqual([["ContactGrid"], 0]);
+    await openRecord("ContactPreview", { isStartRecord: true });
+    expect(await run("[shown(), view.mode]")).toEqual([["ContactGrid", "ContactPreview"], "DualPage"]);
+    const widths = await run("['ContactGrid', 'ContactPreview'].map((id) => document.getElementById(id).offsetWidth)");
+    expect(widths[1] / widths[0]).toBeCloseTo(1.5, 1);
+    await turn(768, 1024);
+    expect(await run("[shown(), view.mode]")).toEqual([["ContactPreview"], "SinglePage"]);
+    await turn(1024, 768);
+    await openRecord("DealEdit");
+    await run("Quovane.Router.back()");
+    expect(await run("shown()")).toEqual(["ContactGrid", "ContactPreview"]);
+    await run("view.selectByName('Account')");
+    expect(await run("shown()")).toEqual(["AccountGrid"]);
+  });
+
+  test.each([
+    ["DualPage", ["ContactGrid", "ContactPreview"]],
+    ["SinglePage", ["ContactPreview"]],
+  ])("what the server wants, %s, holds however the tablet is held", async (TabletViewMode, shown) => {
+    await start("tablet", { TabletViewMode });
+    await entry("Contact").tap();
+    await openRecord("ContactPreview");
+    for (const [width, height] of [
+      [768, 1024],
+      [1024, 768],
+    ] as const) {
+      await turn(width, height);
+      expect(await run("shown()")).toEqual(shown);
+    }
+  });
+
+  test("a record that follows a page that stands apart comes into view", async () => {
+    await start("tablet");
+    await run(`Quovane.Router.route("basepage", Quovane.util.getMainController(), ["testnotice"])`);
+    await openRecord("ContactPreview");
+    await settle();
+    expect(await run("[shown(), document.getElementById('ContactPreview').offsetWidth]")).toEqual([
+      ["ContactPreview"],
+      1024,
+    ]);
+  });
+});

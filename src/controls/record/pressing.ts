@@ -1,5 +1,4 @@
 import type { ScreenElement } from "#screen/element";
-import { Gesture } from "#screen/gestures";
 
 const pressable = new WeakSet<HTMLElement>();
 
@@ -13,7 +12,6 @@ export function letPress(element: ScreenElement, isPressable: boolean, usualRole
   dom.addEventListener("keydown", (event) => {
     if (dom.role !== "button" || event.target !== dom || (event.key !== "Enter" && event.key !== " ")) return;
     event.preventDefault();
-    const { left, top } = dom.getBoundingClientRect();
-    dom.dispatchEvent(new Gesture("tap", { pageX: left + window.scrollX, pageY: top + window.scrollY }));
+    dom.click();
   });
 }

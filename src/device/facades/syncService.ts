@@ -24,7 +24,7 @@ export interface SyncRecord {
 }
 
 export interface SyncRun extends Answers {
-  progressInfo: SyncProgress;
+  progressInfo?: SyncProgress;
   hideNotifications?: boolean;
   notificationCaption?: string;
   syncSteps?: number[];

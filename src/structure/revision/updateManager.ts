@@ -1,9 +1,16 @@
+import { reloadPage, reloadPageWithDelay } from "#core/addresses/leaving";
+import { isNewRevisionAvailable } from "#core/application/newRevision";
 import { diff } from "#core/dates/calendar";
 import { settingsManager } from "#core/services/settingsManager";
+import { application } from "#core/startup/application";
+import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
+import { SyncSteps } from "#core/vocabulary/enums";
+import { ApplicationInfo } from "#device/facades/applicationInfo";
+import { syncService } from "#device/facades/syncService";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
-import { type Answers, answer, promised } from "#toolkit/answer";
+import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
@@ -12,7 +19,7 @@ import type { AppMetadata } from "./appMetadata";
 import { AppMetadataV2Comparer } from "./comparison";
 import { readJson } from "./structureReader";
 
-/** Finds out now and then whether the server has a newer structure. */
+/** Brings a newer structure now and then, or finds out whether the server has one. */
 @published("Quovane.Sync.AppUpdateManager")
 export class AppUpdateManager extends Base {
   static initialConfig: Answers<[boolean]> = {};
@@ -20,6 +27,16 @@ export class AppUpdateManager extends Base {
   static newMetadata: AppMetadata | null = null;
   /** What the last comparison came to. */
   static areEqual: boolean | undefined;
+
+  /** Has the background synchronization bring it. What has come is used from when nobody looks. Always calls back. */
+  static syncStructure(config: Pick<Answers, "callback" | "scope">): void {
+    this.initialConfig = config;
+    const end = () => {
+      this.initialConfig = {};
+      run(config.callback, config.scope, []);
+    };
+    update().then(end, end);
+  }
 
   /** Answers whether there is something new. Between two checks nobody is asked, and there is nothing. */
   static checkForUpdates(config: Answers<[boolean]>): void {
@@ -42,6 +59,23 @@ export class AppUpdateManager extends Base {
     await saveCheckDate();
     return [!this.areEqual];
   }
+}
+
+async function update(): Promise<void> {
+  if (!isDue() || (await promised<boolean>((answers) => syncService.isSyncStarted(answers)))) return;
+  await promised<void>((answers) =>
+    syncService.run({
+      syncSteps: [SyncSteps.Structure, SyncSteps.ImportInitialData],
+      ...{ hideNotifications: true, notificationCaption: text("Sys.SyncService.DefaultCaption"), isCancelable: true },
+      ...answers,
+    }),
+  );
+  await new Promise<unknown>((ended) => syncService.observeProgress({ finish: ended, failure: ended }));
+  await saveCheckDate();
+  if (!(await new Promise<boolean>((callback) => isNewRevisionAvailable({ callback })))) return;
+  const isShown = await promised<boolean>((answers) => ApplicationInfo.getIsActive(answers));
+  if (isShown) application.on("pause", () => reloadPage(), null, { single: true });
+  else reloadPageWithDelay();
 }
 
 /** Without the setting only the first check is due. */

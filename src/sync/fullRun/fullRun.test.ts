@@ -60,6 +60,7 @@ test("merged records go, whatever the device's clock says; those that the user h
   await client.synchronize();
   await client.do({ model: "Account", id: id(101), values: { Amount: "99" } });
   client.controls.merge({ model: "Account", oldId: id(101), newId: id(102) });
+  client.controls.merge({ model: "Activity", oldId: id(201), newId: id(202) });
   await client.synchronize({ syncOptions: { syncSteps: [SyncSteps.ImportData] } });
   expect(Object.keys(await client.read("here"))).toContain(id(101));
   expect((await client.synchronize()).end).toBe("success");

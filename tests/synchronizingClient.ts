@@ -72,7 +72,8 @@ export class SynchronizingClient {
 
   /** Somebody else types their name and password. */
   async signIn(login: string): Promise<void> {
-    await this.call(bind, { login, password: this.started.server.passwords.get(login) });
+    const { address: serverUrl } = this.started;
+    await this.call(bind, { serverUrl, login, password: this.started.server.passwords.get(login) });
   }
 
   /** Works as the user does without a connection. */

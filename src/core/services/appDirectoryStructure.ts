@@ -4,6 +4,7 @@ import { service } from "#toolkit/classes/service";
 /** Where the application keeps its files; the paths are known as soon as start-up has made the folders. */
 export interface AppDirectoryStructureService {
   ApplicationDataDirectoryPath: string | null;
+  ApplicationStructureDirectoryPath: string | null;
   ApplicationDownloadDirectoryPath: string | null;
   ApplicationLogDirectoryPath: string | null;
   /** The address of the file system's root. */
@@ -21,6 +22,7 @@ declare module "#toolkit/classes/service" {
 
 export const appDirectoryStructure = service("Quovane.AppDirectoryStructure", {
   ApplicationDataDirectoryPath: null,
+  ApplicationStructureDirectoryPath: null,
   ApplicationDownloadDirectoryPath: null,
   ApplicationLogDirectoryPath: null,
   ApplicationFullRootPath: null,

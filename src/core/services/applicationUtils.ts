@@ -9,7 +9,7 @@ export interface ApplicationUtilsService {
   isAppSynchronized(): boolean;
   exitApplication(): void;
   /** Wipes all that the device keeps for the signed-in user. */
-  clearApplicationData?(config: Answers): void;
+  clearApplicationData(config: Answers): void;
 }
 
 declare module "#toolkit/classes/service" {
@@ -23,4 +23,5 @@ export const applicationUtils = service("Quovane.ApplicationUtils", {
   isAppEmpty: () => true,
   isAppSynchronized: () => false,
   exitApplication: () => {},
+  clearApplicationData: ({ success, scope }) => success?.call(scope),
 });

@@ -21,6 +21,7 @@ import { root } from "#toolkit/classes/registry";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { isPlainObject } from "#toolkit/objects";
 import type { Store } from "#toolkit/records/store";
+import { wipe } from "./wipe";
 
 const { SysMobileSettings } = systemModels;
 const { SysSettingsValue } = builtInModels;
@@ -156,6 +157,14 @@ class ApplicationUtils extends ApplicationQuestions {
       const record = present ?? SysMobileSettings.create({ Id: id, Code: code });
       record.set("Value", value === null || value === undefined ? null : String(value));
       await promised((answers) => record.save({ ...answers, queryConfig: settingsQuery(), isCancelable: false }));
+      return [];
+    });
+  }
+
+  /** Wipes all that the device keeps for the signed-in user. */
+  clearApplicationData(config: Answers): void {
+    answer(config, async () => {
+      await wipe();
       return [];
     });
   }

@@ -49,11 +49,7 @@ export class LogoutMenuAction extends BaseMenuAction {
     await attempt((answers) => syncService.stopSync(answers));
     await attempt((answers) => loginManager.logout(answers));
     const { serverUrl, clientCertificateFilePath: filePath, clientCertificatePassword: password } = currentUserInfo;
-    await attempt((answers) => {
-      const { clearApplicationData } = applicationUtils();
-      if (clearApplicationData) clearApplicationData.call(applicationUtils(), answers);
-      else answers.failure("The wipe isn't there");
-    });
+    await attempt((answers) => applicationUtils().clearApplicationData(answers));
     // Where the wipe has failed, the user's name and password go all the same.
     currentUserInfo.clear();
     currentUserInfo.serverUrl = serverUrl;

@@ -104,6 +104,7 @@ async function downloadStructure(sync: FullRun): Promise<void> {
       itemSynchronized: sync.teller("itemSynchronized"),
     }),
   );
+  appStructureLoader.clearCache();
   // The database may have come with it.
   const { userId, login } = currentUserInfo;
   if (sync.appSyncConfig.isFirstSync && userId) await rememberUser(userId, login);

@@ -6,7 +6,7 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject, ownValue } from "#toolkit/objects";
-import { SyncScheduleManager } from "../dates/scheduleManager";
+import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
 import { BinaryDataImportSyncModule, type FileImportConfig, type FileProgress } from "../fileImport";
 import { appSyncModule } from "../services/syncModules";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
@@ -42,6 +42,10 @@ export class DataImportSyncModule extends BaseDataSyncModule {
       if (typeof item === "string") return item;
       return item?.Name && item.Ignore !== true ? item.Name : [];
     });
+  }
+
+  static override readServerDate(): Promise<Date | null> {
+    return readImportStart();
   }
 
   static override initializeModel(item: DataImportSyncItem, sync: Import): void {

@@ -9,7 +9,6 @@ import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { deepCopy, ownValue } from "#toolkit/objects";
-import { readImportStart } from "../dates/scheduleManager";
 import type { BaseModelDataLoader } from "../loading/modelDataLoader";
 import { ODataModelLoader } from "../loading/odataModelLoader";
 import { BaseSyncModule } from "../runs/baseSyncModule";
@@ -93,7 +92,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
       };
       this.latestSync = sync;
       sync.modelNames = [...new Set(this.getModelNames(sync))].filter((name) => modelUtils.getClass(name));
-      sync.serverDate = await readImportStart();
+      sync.serverDate = await this.readServerDate();
       for (const modelName of sync.modelNames) {
         const item = DataImportSyncItem.create({ modelName });
         sync.syncItems[modelName] = item;
@@ -102,6 +101,11 @@ export class BaseDataSyncModule extends BaseSyncModule {
       await this.startSync(sync);
       return [{ statistics: sync.syncStatistics }];
     });
+  }
+
+  /** Asked by who remembers it. */
+  static async readServerDate(): Promise<Date | null> {
+    return null;
   }
 
   static getModelNames({ config }: DataSync): readonly string[] {

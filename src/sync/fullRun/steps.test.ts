@@ -6,10 +6,12 @@ import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ApplicationMode, AuthenticationType, SyncSteps } from "#core/vocabulary/enums";
 import { loginManager } from "#remote/signIn/loginManager";
+import { applicationConfig } from "#structure/applicationConfig";
 import { features } from "#structure/features";
 import { root } from "#toolkit/classes/registry";
 import { useTexts } from "../../../tests/texts";
 import { ErrorLogManager } from "../errorLog/errorLogManager";
+import { type DataImportConfig, DataImportSyncModule } from "../import/dataImport";
 import { NativeSynchronization } from "../nativeRun/nativeSynchronization";
 import type { SyncConfig } from "../runs/syncRun";
 import { AppSyncModule } from "./appSyncModule";
@@ -160,4 +162,34 @@ test("the native side does it all where the server wants that, and tells how it 
     ["failure", exception],
   ]);
   expect(done).toEqual([]);
+});
+
+test.each<[string, SyncOptions, object | null, object]>([
+  [
+    "the caller",
+    { importPageSize: 50, modelDataImportLimit: null },
+    { ImportPageSize: 200, ModelDataImportLimit: 9 },
+    [50, 5, null],
+  ],
+  ["the configuration", {}, { ImportPageSize: 200, PagesInImportTransaction: 2, ModelDataImportLimit: 9 }, [200, 2, 9]],
+  ["nobody", {}, null, [100, 5, undefined]],
+])("how much is imported at once says %s", async (_, options, SyncOptions, expected) => {
+  const imported = vi.spyOn(DataImportSyncModule, "synchronize").mockImplementation(({ success }) => success?.({}));
+  vi.mocked(AppSyncModule.syncImportData).mockRestore();
+  vi.mocked(AppSyncModule.loadHybridModeModels).mockRestore();
+  const items = [{ Name: "Contact", RequiredDataFilter: { filterType: 1 } }, "Account"];
+  applicationConfig.load([{ SyncOptions: { ...SyncOptions, ModelDataImportConfig: items } }]);
+  const configOf = () => imported.mock.lastCall?.[0] as DataImportConfig;
+  await synchronize({ syncSteps: [ImportData], ...options });
+  const { pageSize, pagesPerLoad, modelDataImportLimit, modelNames } = configOf();
+  expect([[pageSize, pagesPerLoad, modelDataImportLimit], modelNames]).toEqual([expected, undefined]);
+
+  hybrid();
+  root.SysLookup = ["AccountType", "Contact"];
+  await synchronize({ syncSteps: [ImportInitialData], ...options });
+  const { specifiedFilters } = configOf();
+  expect([configOf().modelNames, Object.keys(specifiedFilters ?? {})]).toEqual([
+    ["AccountType", "Contact"],
+    ["Contact"],
+  ]);
 });

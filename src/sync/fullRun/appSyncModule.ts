@@ -27,6 +27,8 @@ import { structureSteps } from "./structureSteps";
 const steps = { ...structureSteps, ...dataSteps, executeAdditionalSyncModules, updateLastSyncDate };
 type StepName = keyof typeof steps | "continueSyncBasedOnAppMode";
 
+const when = (condition: boolean, ...names: StepName[]) => (condition ? names : []);
+
 /**
  * Brings the application up to date with the server: its structure, its system data, and the records of both sides. The
  * statics tell of the latest run.
@@ -127,38 +129,41 @@ export class AppSyncModule extends withSteps(steps) {
 
   static getSyncSteps(): StepName[] {
     const { Structure, ImportData, ImportInitialData } = SyncSteps;
-    const isAvailable = (step: number) => this.latestSync?.availableSyncSteps.includes(step);
+    const sync = this.latestSync as FullRun;
     return [
       "getSystemInfo",
-      ...(this.getShouldRelogin() ? (["logout", "login"] as const) : []),
-      ...(isAvailable(Structure) ? (["syncFeatures", "syncStructure"] as const) : (["loadAppConfig"] as const)),
-      ...(["loadAppStructure", "syncSystemData", "loadSyncExtensions", "loadCustomSchemas"] as const),
+      ...when(this.getShouldRelogin(), "logout", "login"),
+      ...when(sync.isAvailable(Structure), "syncFeatures", "syncStructure"),
+      ...when(!sync.isAvailable(Structure), "loadAppConfig"),
+      "loadAppStructure",
+      "syncSystemData",
+      "loadSyncExtensions",
+      "loadCustomSchemas",
       "continueSyncBasedOnAppMode",
       "executeAdditionalSyncModules",
-      ...(isAvailable(ImportData) || isAvailable(ImportInitialData) ? (["updateLastSyncDate"] as const) : []),
+      ...when(sync.isAvailable(ImportData) || sync.isAvailable(ImportInitialData), "updateLastSyncDate"),
     ];
   }
 
   /** The mode is known for certain only now that this run has brought the settings. */
   static getDataSteps(): StepName[] {
-    const { ExportData, ImportData, MergeData, ImportInitialData } = SyncSteps;
-    const { latestSync: sync } = this;
-    const when = (condition: unknown, name: StepName) => (condition ? [name] : []);
-    const isAvailable = (step: number) => sync?.availableSyncSteps.includes(step);
+    const sync = this.latestSync as FullRun;
+    const canExport = sync.isAvailable(SyncSteps.ExportData);
     if (featureUtils.isHybridMode()) {
       return [
-        ...when(!applicationUtils.isAppEmpty() && isAvailable(ExportData), "syncExportData"),
-        ...when(isAvailable(ImportInitialData), "loadHybridModeModels"),
+        ...when(canExport && !applicationUtils.isAppEmpty(), "syncExportData"),
+        ...when(sync.isAvailable(SyncSteps.ImportInitialData), "loadHybridModeModels"),
       ];
     }
     if (applicationUtils.isOnlineMode()) return [];
+    const canImport = sync.isAvailable(SyncSteps.ImportData);
     const hasData = applicationUtils.isAppSynchronized();
     return [
-      ...when(hasData && isAvailable(ImportData), "loadDuplicatesHistory"),
-      ...when(isAvailable(ExportData), "syncExportData"),
-      ...when(isAvailable(ImportData) && sync?.syncOptions.exportOnly !== true, "syncImportData"),
-      ...when(hasData && isAvailable(MergeData), "syncMergeData"),
-      ...when(hasData && isAvailable(ImportData), "eraseDuplicates"),
+      ...when(hasData && canImport, "loadDuplicatesHistory"),
+      ...when(canExport, "syncExportData"),
+      ...when(canImport && sync.syncOptions.exportOnly !== true, "syncImportData"),
+      ...when(hasData && sync.isAvailable(SyncSteps.MergeData), "syncMergeData"),
+      ...when(hasData && canImport, "eraseDuplicates"),
     ];
   }
 

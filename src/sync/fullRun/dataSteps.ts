@@ -68,11 +68,10 @@ export const dataSteps = {
     if (modelNames.length === 0) return;
     const filters = modelNames.map((name) => [name, applicationConfig.getRequiredDataFilter(name)] as const);
     const specifiedFilters = Object.fromEntries(filters.filter(([, filter]) => filter)) as Record<string, Filter>;
-    await importData(sync, SyncSteps.ImportInitialData, {
-      modelNames,
-      specifiedFilters,
-      ignoreModelLastSyncDate: false,
-    });
+    const config = { modelNames, specifiedFilters, ignoreModelLastSyncDate: false };
+    // The native side knows the filters by itself.
+    const ofNative = { includeRequiredDataFilter: true, includeExpandLookups: true };
+    await importData(sync, SyncSteps.ImportInitialData, config, ofNative);
   },
 };
 

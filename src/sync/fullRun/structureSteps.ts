@@ -70,7 +70,7 @@ export const structureSteps = {
       structureLoader.initialize(pathsConfig, isMetadataChanged);
       await promised<void>((answers) => structureLoader.loadApplicationStructure(answers));
     }
-    const modelNames = appMetadata.models as string[];
+    const { models: modelNames } = appMetadata;
     await promised<void>((answers) => structureLoader.loadModels({ modelNames, ...answers }));
   },
 

@@ -25,11 +25,13 @@ const groups = new Map(
 export function showGallery(name: string): void {
   const group = groups.get(name);
   document.title = group ? `${group.title} · gallery` : "Gallery";
-  const page = node("main", "gallery");
-  document.body.replaceChildren(page);
-  if (group?.page) {
+  document.body.replaceChildren();
+  const whole = group?.page?.();
+  const page = node(whole?.querySelector("[role=main]") ? "div" : "main", "gallery");
+  document.body.append(page);
+  if (whole) {
     page.classList.add("gallery-whole");
-    page.append(group.page());
+    page.append(whole);
     return;
   }
   page.append(node("h1", "gallery-heading", group?.title ?? "Gallery"));

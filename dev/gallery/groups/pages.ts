@@ -1,22 +1,17 @@
 import { List } from "../../../src/controls/list/list";
 import { openPage } from "../../../src/core/application/pageOpening";
-import { system } from "../../../src/core/platform/system";
-import { coreRoutes } from "../../../src/core/startup/routes";
-import { PagePosition, ViewModes } from "../../../src/core/vocabulary/pages";
+import { core } from "../../../src/core/startup/core";
+import { PagePosition } from "../../../src/core/vocabulary/pages";
 import { router } from "../../../src/device/router/router";
 import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { BasePage } from "../../../src/pages/base/basePage";
 import { BasePageView } from "../../../src/pages/base/basePageView";
-import type { ShownPage } from "../../../src/pages/navigation/moves";
 import { pageCache } from "../../../src/pages/navigation/pageCache";
 import { pageHistory } from "../../../src/pages/navigation/pageHistory";
-import { pageNavigator } from "../../../src/pages/navigation/pageNavigator";
 import type { PageSettings } from "../../../src/pages/pageSettings";
 import { Application } from "../../../src/screen/application";
 import { Button } from "../../../src/screen/button";
-import type { Component } from "../../../src/screen/component";
 import { Container } from "../../../src/screen/container";
-import type { Controller } from "../../../src/screen/controller";
 import { TextField } from "../../../src/screen/fields/textField";
 import { reference, references } from "../../../src/screen/references";
 import { viewport } from "../../../src/screen/viewport";
@@ -126,65 +121,17 @@ export class GalleryEditView extends options(BasePageView, { id: "GalleryEdit" }
   }
 }
 
-/** Stands for the main page: one card on a phone, and on a tablet a second one beside it. */
-class GalleryMainPage extends Container {
-  private panes: Container[] = [];
-
-  override initialize(): void {
-    super.initialize();
-    this.setConfig({ layout: "hbox" });
-    for (const flex of system.isPhone ? [1] : [2, 3]) {
-      this.panes.push(this.add(Container.create({ layout: "card", flex, cls: "gallery-page" })));
-    }
-    pageNavigator.on("navigate", this.onNavigate, this);
-  }
-
-  openPage(config: PageSettings): void {
-    const offset = config.isStartPage ? -1 : config.isStartRecord ? pageNavigator.getChildrenHistoryItems().length : 0;
-    router.route("page", this, [config], { offset });
-  }
-
-  loadPage(config: PageSettings): void {
-    const { controllerName = "", viewXClass } = config;
-    pageCache.addItem(controllerName, { controllerName, viewXClass });
-    pageNavigator.forward({ pageSchemaName: controllerName, ...config });
-  }
-
-  unloadLastPage(): void {
-    pageNavigator.backward();
-  }
-
-  getViewMode() {
-    return this.panes.length > 1 ? ViewModes.DualPage : ViewModes.SinglePage;
-  }
-
-  onNavigate(page: Component, direction: "left" | "right" | null, done: () => void, scope: object, shown: ShownPage) {
-    const pane = this.panes[shown.pagePosition === Secondary ? this.panes.length - 1 : 0] as Container;
-    if (this.panes.length > 1 && !shown.hasSplitPage) this.panes[1]?.setConfig({ hidden: pane === this.panes[0] });
-    const isSliding = direction && this.panes.length === 1 && pane.getItems().length > 0;
-    pane.animateActiveItem(page, isSliding ? { type: "slide", direction, duration: 300 } : null, () =>
-      done.call(scope),
-    );
-  }
-}
-
-class GalleryApplication extends Application {
-  readonly mainPage = GalleryMainPage.create();
-
-  override getController<T extends Controller = Controller>(name: string): T | undefined {
-    return name === "MainPage" ? (this.mainPage as unknown as T) : super.getController(name);
-  }
-}
-
 export const group: Group = {
   title: "Pages that open each other",
   page: () => {
     router.initialize(BaseRouterManager.create());
-    for (const [name, route] of Object.entries(coreRoutes)) router.add(name, route);
+    core.initRoutes();
     pageHistory.removeAll();
     pageCache.clear();
-    viewport.setActiveItem(GalleryApplication.create().mainPage);
-    open("Contacts", { isStartPage: true, pagePosition: Primary });
+    const application = Application.create({ controllers: ["MainPage"] });
+    core.loadMainPage();
+    viewport.activeItem?.on("destroy", () => application.removeController("MainPage"));
+    open("Contacts", { isStartPage: true });
     return viewport.element.dom;
   },
 };

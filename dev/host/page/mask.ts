@@ -6,13 +6,20 @@ const layer = document.createElement("div");
 layer.setAttribute("role", "status");
 // Nothing modal on the page keeps fingers from it.
 layer.dataset.besideModal = "";
-layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;flex-direction:column;align-items:center;
-  justify-content:center;gap:16px;padding:24px;box-sizing:border-box;color:#fff;font:16px/1.4 system-ui,sans-serif;
-  text-align:center;white-space:pre-line;touch-action:none`;
-const message = layer.appendChild(document.createElement("div"));
-const cancel = layer.appendChild(document.createElement("button"));
-cancel.style.cssText = `font:inherit;color:inherit;background:none;border:1px solid currentColor;border-radius:8px;
-  padding:12px 20px;min-height:48px`;
+layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;align-items:center;justify-content:center;
+  font:16px/1.5 system-ui,sans-serif;touch-action:none`;
+/** It keeps its size while the texts change. */
+const card = layer.appendChild(document.createElement("div"));
+card.style.cssText = `display:grid;justify-items:center;align-content:center;gap:20px;width:min(280px,80%);min-height:168px;
+  padding:24px;box-sizing:border-box;border-radius:18px;background:#fff;color:#18212f;box-shadow:0 20px 48px #10182838;
+  text-align:center;text-wrap:balance;white-space:pre-line;overflow-wrap:anywhere`;
+const spinner = card.appendChild(document.createElement("div"));
+spinner.style.cssText = `width:36px;height:36px;box-sizing:border-box;border:3px solid #ccdaf8;border-top-color:#2456c7;
+  border-radius:50%`;
+spinner.animate({ rotate: ["0deg", "360deg"] }, { duration: 900, iterations: Number.POSITIVE_INFINITY });
+const message = card.appendChild(document.createElement("div"));
+const cancel = card.appendChild(document.createElement("button"));
+cancel.style.cssText = `font:inherit;color:#2456c7;background:none;border:0;padding:12px 20px;min-height:48px`;
 cancel.addEventListener("click", () => {
   const { QVMask } = globalThis as { QVMask?: { onCancel?(): void } };
   QVMask?.onCancel?.();
@@ -21,8 +28,8 @@ cancel.addEventListener("click", () => {
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 function reveal(isVisible: boolean): void {
-  layer.style.background = isVisible ? "rgb(0 0 0 / 60%)" : "transparent";
-  for (const part of [message, cancel]) part.style.visibility = isVisible ? "visible" : "hidden";
+  layer.style.background = isVisible ? "rgb(16 24 40 / 48%)" : "transparent";
+  card.style.visibility = isVisible ? "visible" : "hidden";
 }
 
 const actions: Record<string, (...args: never[]) => void> = {

@@ -64,8 +64,7 @@ async function measure(Quovane: Script, schemas: Record<string, string>): Promis
 
 test("loading 60 models and 120 modules", async () => {
   const phone = new Phone();
-  const page = await phone.open();
-  await page.getByText("The app has started.").waitFor();
+  const page = await phone.openQuiet();
   await page.evaluate(`(${begin})(Quovane)`);
   const paths = await page.evaluate(`(${store})(Quovane)`);
   const times: { own: number; plain: number }[] = [];

@@ -4,9 +4,11 @@ import { core, type LaunchConfig } from "#core/startup/core";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { find } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
+import { ApplicationLauncher } from "./launch/applicationLauncher";
+import { LoginLauncher } from "./launch/loginLauncher";
 import { showStarted } from "./startedPage";
 
-/** Takes over when the page has started; a page whose launcher isn't there shows that it has. */
+/** Takes over when the page has started. */
 interface Launcher {
   launchApplication(): void;
 }
@@ -16,35 +18,31 @@ interface SyncServiceLauncher extends Launcher {
 
 declare module "#toolkit/classes/service" {
   interface Services {
-    "Quovane.LoginLauncher": Launcher;
-    "Quovane.ApplicationLauncher": Launcher;
     "Quovane.SyncServiceLauncher": SyncServiceLauncher;
   }
 }
 
-const loginLauncher = service("Quovane.LoginLauncher", { launchApplication: showStarted });
-const applicationLauncher = service("Quovane.ApplicationLauncher", { launchApplication: showStarted });
 const syncServiceLauncher = service("Quovane.SyncServiceLauncher", {
   launchApplication: showStarted,
   handleException: (exception) => core.logWindowError(exception),
 });
 
 /** A page that the user sees: its launcher finds the screen free and the keyboard tamed. */
-function visible(names: readonly string[], launcherOf: () => Launcher): LaunchConfig {
+function visible(names: readonly string[], launcher: Launcher): LaunchConfig {
   return {
     controllerNames: names.filter((name) => find(`Quovane.controller.${name}`)),
     viewNames: names.filter((name) => find(`Quovane.view.${name}`)),
     launch: () => {
       busyMask.hide({ force: true });
       controlUtils.alterDefaultBrowserBehaviour();
-      launcherOf().launchApplication();
+      launcher.launchApplication();
     },
   };
 }
 
 const pages = {
-  LoginPage: () => visible(["LoginPage"], loginLauncher),
-  MobileMainPage: () => visible(["MainPage", "SettingsPage"], applicationLauncher),
+  LoginPage: () => visible(["LoginPage"], LoginLauncher),
+  MobileMainPage: () => visible(["MainPage", "SettingsPage"], ApplicationLauncher),
   /** Nobody looks at it: its launcher keeps an uncaught error for the main page to show. */
   SyncServicePage: (): LaunchConfig => ({
     launch: () => syncServiceLauncher().launchApplication(),

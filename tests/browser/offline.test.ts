@@ -2,21 +2,19 @@ import { describe, expect, inject, test } from "vitest";
 import { declare, descriptions, install, story } from "../offlineStory";
 import { bind } from "../onlineClient";
 import { tellStructureStory } from "../structureStory";
-import { Phone } from "./phone";
+import { Phone, readyQuiet } from "./phone";
 
-/** Opens the main page on a device of its own. */
+/** Opens a page on a device of its own. */
 async function start(query: string) {
   const phone = new Phone();
-  const page = await phone.open("MobileMainPage.html", query);
-  const hasStarted = () => page.getByText("The app has started.").waitFor();
-  await hasStarted();
+  const page = await phone.openQuiet(query);
   return {
     phone,
     call: (use: unknown, ...args: unknown[]) =>
       page.evaluate(`(${use})(Quovane${args.map((arg) => `, ${JSON.stringify(arg)}`).join("")})`),
     async restart() {
       await page.reload();
-      await hasStarted();
+      await readyQuiet(page);
     },
   };
 }

@@ -124,8 +124,7 @@ async function workInTrouble(): Promise<object> {
 
 test.each(["", "platform=webkit"])("an online user's work, in a browser with the query '%s'", async (query) => {
   const phone = new Phone({ query });
-  const page = await phone.open();
-  await page.getByText("The app has started.").waitFor();
+  const page = await phone.openQuiet();
   const models = ["Account", "Contact", "ContactCommunication", "CommunicationType", "SysImage"];
   await page.evaluate(prepare, [inject("password"), ...models]);
   expect(await page.evaluate(work)).toEqual({

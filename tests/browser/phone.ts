@@ -53,8 +53,15 @@ export class Phone {
     return page;
   }
 
+  /** Opens a page that has all of the client's classes, and on which nothing else goes on. */
+  async openQuiet(query = this.options.query ?? ""): Promise<Page> {
+    const page = await this.open("gallery.html", `${query}#empty`);
+    await readyQuiet(page);
+    return page;
+  }
+
   address(file: string, query = ""): string {
-    return `${inject("hostAddress")}/${this.name}/${file}${query ? `?${query}` : ""}`;
+    return `${inject("hostAddress")}/${this.name}/${file}${query && !query.startsWith("#") ? `?${query}` : query}`;
   }
 
   /** Uses one of the device's controls for tests, by name. */
@@ -68,6 +75,14 @@ export class Phone {
   async close(): Promise<void> {
     await this.context?.close();
   }
+}
+
+/** Readies the client's classes as the start of an entry page does; after a reload, too. */
+export async function readyQuiet(page: Page): Promise<void> {
+  await page.evaluate(`new Promise((ready) => {
+    Quovane.PlatformInitializer.initialize(Quovane.core.Platform);
+    Quovane.core.ApplicationLauncherFn(ready);
+  })`);
 }
 
 /**

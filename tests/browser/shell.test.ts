@@ -8,9 +8,9 @@ import { Phone } from "./phone";
 const phone = new Phone();
 let page: Page;
 beforeAll(async () => {
-  page = await phone.open();
-  // The start-up hides every mask as its last step.
-  await page.getByText("The app has started.").waitFor();
+  page = await phone.open("LoginPage.html");
+  // The start-up hides every mask before it shows anything.
+  await page.getByRole("button", { name: "Continue" }).waitFor();
 });
 afterAll(() => phone.close());
 
@@ -45,14 +45,13 @@ test("the client's pages can frame one another, and no other site can frame them
       frame.src = address;
       document.body.replaceChildren(frame);
     }, address);
-  const framed = page.frameLocator("iframe");
   await page.goto(phone.address("gallery.html#empty"));
   await frame(phone.address("SyncServicePage.html"));
-  await framed.getByText("The app has started.").waitFor();
+  await page.frames().at(-1)?.waitForFunction("globalThis.Quovane?.core");
 
   const site = createServer((_, response) => response.setHeader("content-type", "text/html").end("Elsewhere"));
   await page.goto(await listen(site));
   await frame(phone.address("SyncServicePage.html"));
-  await framed.getByText("can't be opened from another site").waitFor();
+  await page.frameLocator("iframe").getByText("can't be opened from another site").waitFor();
   site.close();
 });

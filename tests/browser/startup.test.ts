@@ -4,7 +4,6 @@ import { Phone } from "./phone";
 
 type Script = any;
 
-const files = ["LoginPage.html", "MobileMainPage.html", "SyncServicePage.html"];
 const variants = ["", "platform=webkit"];
 const box = ".x-msgbox";
 
@@ -24,7 +23,11 @@ async function start(file: string, query = ""): Promise<void> {
   await hasStarted();
 }
 
-const hasStarted = () => page.getByText("The app has started.").waitFor();
+/** Whatever page a new device begins with, the user is to sign in. */
+const hasStarted = () =>
+  page.url().includes("SyncServicePage")
+    ? page.waitForFunction("globalThis.Quovane?.DBExecutor")
+    : page.getByRole("button", { name: "Continue" }).waitFor();
 
 /** Two errors that nobody catches, of a script and of an asynchronous function; answers once both have been told. */
 const failTwice = () =>
@@ -44,7 +47,7 @@ const failTwice = () =>
   });
 
 describe.each(variants)("with the query '%s'", (query) => {
-  test.each(files)("%s starts, and finds database, files and keys again after a reload", async (file) => {
+  test.each(["LoginPage.html", "SyncServicePage.html"])("%s starts, and finds database, files and keys again after a reload", async (file) => {
     await start(file, query);
     const use = (isFirst: boolean) =>
       page.evaluate(async (isFirst) => {
@@ -56,11 +59,11 @@ describe.each(variants)("with the query '%s'", (query) => {
         if (isFirst) {
           await execute("CREATE TABLE [Kept] ([Text] TEXT)", "INSERT INTO [Kept] VALUES ('row')");
           await (await Quovane.File.create({ name: "kept.txt" })).write({ text: "file" });
-          await key("write", "Password", "key");
+          await key("write", "Kept", "key");
         }
         const [{ rows }] = await execute("SELECT [Text] FROM [Kept]");
         const text = new Promise((success, failure) => Quovane.File.readToEnd({ name: "kept.txt", success, failure }));
-        return [rows.item(0).Text, await text, await key("read", "Password")];
+        return [rows.item(0).Text, await text, await key("read", "Kept")];
       }, isFirst);
     expect(await use(true)).toEqual(["row", "file", "key"]);
     await page.reload();
@@ -70,8 +73,8 @@ describe.each(variants)("with the query '%s'", (query) => {
   });
 });
 
-test.each(files.slice(0, 2))("%s shows uncaught errors in one box, which starts the page anew", async (file) => {
-  await start(file);
+test("uncaught errors are shown in one box, which starts the page anew", async () => {
+  await start("LoginPage.html");
   await failTwice();
   expect(await page.locator(box).count()).toBe(1);
   expect(await page.locator(box).textContent()).toContain("first");
@@ -106,13 +109,14 @@ test("the page that synchronizes hands its uncaught errors to its launcher; a br
 
 test("from page to page the variant stays; a page can start itself anew with a fragment", async () => {
   await start("LoginPage.html", "platform=webkit");
+  // Without a revision the main page leads back.
+  const seen: string[] = [];
+  page.on("framenavigated", (frame) => void seen.push(frame.url().split("/").at(-1) ?? ""));
   await page.evaluate("Quovane.core.redirectToMainPage()");
-  await page.waitForURL(/MobileMainPage\.html\?platform=webkit$/);
+  await expect.poll(() => seen).toEqual(["MobileMainPage.html?platform=webkit", "LoginPage.html?platform=webkit"]);
   await hasStarted();
-  const again = "Quovane.util.redirectToPage(Quovane.MobileMainPageUrl, 'start')";
-  await Promise.all([page.waitForEvent("load"), page.evaluate(again)]);
-  await page.waitForURL(/MobileMainPage\.html\?platform=webkit#start$/);
-  await hasStarted();
+  await page.evaluate("Quovane.util.redirectToPage(Quovane.LoginPageUrl, 'start')");
+  await page.waitForURL(/LoginPage\.html\?platform=webkit#start$/);
 });
 
 test("the look follows the device", async () => {

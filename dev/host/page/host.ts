@@ -81,3 +81,10 @@ if (!/[?&]platform=webkit/i.test(location.search) && !/Android|iPhone|iPad/.test
 if (pageName === "Shell") document.addEventListener("DOMContentLoaded", showShell);
 
 Object.assign(globalThis, { QVHost: { call } }, hostObjects(call, fetch.bind(globalThis)));
+
+/** The address that stands in the field for the server's is that of the device's own: nobody has to type it. */
+document.addEventListener("DOMContentLoaded", () => {
+  const { Quovane } = globalThis as { Quovane?: { controller?: { LoginPage?: { prototype: object } } } };
+  const { prototype } = Quovane?.controller?.LoginPage ?? {};
+  if (prototype) Object.assign(prototype, { defaultServerUrl: new URL("server/", location.href).href });
+});

@@ -3,6 +3,8 @@ import { service } from "#toolkit/classes/service";
 export interface BugReportSenderService {
   /** Calls back when the user has the report before them. */
   send(body: string, callback: () => void, scope?: unknown): void;
+  /** Writes down how the application was used, for the user to send. */
+  sendUsageStatistics(): void;
 }
 
 declare module "#toolkit/classes/service" {
@@ -13,4 +15,5 @@ declare module "#toolkit/classes/service" {
 
 export const bugReportSender = service("Quovane.BugReportSender", {
   send: (_body, callback) => callback(),
+  sendUsageStatistics: () => {},
 });

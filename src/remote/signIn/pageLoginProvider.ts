@@ -1,4 +1,5 @@
 import { NotImplementedException } from "#core/failures/exceptions";
+import { busyMask } from "#core/services/busyMask";
 import { router } from "#device/router/router";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { further } from "#toolkit/classes/base";
@@ -24,7 +25,14 @@ export abstract class PageLoginProvider extends BaseLoginProvider {
   authenticate(): void {
     const config: LoginConfig = this.initialConfig;
     answer({ ...config, success: config.success ?? (() => router.back()) }, async () => {
-      await promised<void>((answers) => this.signIn(answers));
+      const mask = config.authOnly ? null : busyMask();
+      // A second tap while the server thinks about the first is none.
+      mask?.show();
+      try {
+        await promised<void>((answers) => this.signIn(answers));
+      } finally {
+        mask?.hide();
+      }
       return [];
     });
   }

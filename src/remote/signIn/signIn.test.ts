@@ -84,10 +84,6 @@ describe("by name and password", () => {
     ]);
   });
 
-  test("without its page nobody can enter them", async () => {
-    await expect(login({})).rejects.toBeInstanceOf(NotImplementedException);
-  });
-
   test("cookies go with every sign-out, but not those of a sign-in that didn't wait for it", async () => {
     answer = () => new Response("", { status: 401 });
     await logout();
@@ -123,6 +119,7 @@ test("a certificate is given to the device once, and refused by the server in it
   const Exception = { Type: "System.Security.SecurityException", Message: "Out of date" };
   answer = () => new Response(JSON.stringify({ Code: 1, Exception }));
   await expect(login()).rejects.toMatchObject({ message: "Out of date" });
+  await expect(login({})).rejects.toBeInstanceOf(NotImplementedException);
   expect(install).toHaveBeenCalledTimes(1);
 });
 

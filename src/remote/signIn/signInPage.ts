@@ -1,0 +1,36 @@
+import { addController, removeController } from "#core/application/pageOpening";
+import { viewport } from "#core/services/viewport";
+import { NativeStatusBarStyle } from "#core/vocabulary/enums";
+import { statusBarManager } from "#device/facades/statusBarManager";
+
+/** What hears of the events of a page's controller. */
+type Listeners = Readonly<Record<string, () => void>>;
+
+/** A page of ours on the way into the application. It slides over the one that is shown, and leaves it as it was. */
+export class SignInPage {
+  private view: object | null = null;
+  private viewBelow: object | null = null;
+
+  /** The name that its controller and its view share. */
+  constructor(private readonly name: string) {}
+
+  open(listeners: Listeners = {}): void {
+    statusBarManager.setContentStyle(NativeStatusBarStyle.Light);
+    addController(`Quovane.controller.${this.name}`, { options: { listeners } });
+    const screen = viewport();
+    this.viewBelow = screen.activeItem;
+    screen.animateActiveItem({ xclass: `Quovane.view.${this.name}` }, { type: "slide", direction: "left" });
+    this.view = screen.activeItem;
+  }
+
+  close(): void {
+    statusBarManager.setContentStyle(NativeStatusBarStyle.Dark);
+    const { view, viewBelow } = this;
+    this.view = this.viewBelow = null;
+    if (!view || !viewBelow) return;
+    viewport().animateActiveItem(viewBelow, { type: "slide", direction: "right" }, () => {
+      (view as { destroy(): void }).destroy();
+      removeController(`Quovane.controller.${this.name}`);
+    });
+  }
+}

@@ -1,0 +1,59 @@
+import type { Page } from "playwright-core";
+import { afterEach, expect, inject, test } from "vitest";
+import { Phone } from "./phone";
+
+let phone: Phone;
+afterEach(() => phone.close());
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+async function signIn(page: Page, login: string, password: string): Promise<void> {
+  await page.getByLabel("Username").fill(login);
+  await page.getByLabel("Password").fill(password);
+  await page.keyboard.press("Enter");
+}
+
+test.each([
+  { size: "phone", query: "" },
+  { size: "tablet", query: "platform=webkit" },
+] as const)("a new user's first day, on a $size with the query '$query'", async ({ size, query }) => {
+  phone = new Phone({ size, query });
+  const page = await phone.open("LoginPage.html");
+  await button(page, "Continue").tap();
+  await signIn(page, "ann", "wrong");
+  await page.getByText("Either login or password is incorrect").waitFor();
+  await button(page, "OK").tap();
+  await signIn(page, " ann ", inject("password"));
+  await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+  expect(phone.errors).toEqual([]);
+}, 180_000);
+
+test("servers are offered as the user types, and quick taps on the version switch developer mode", async () => {
+  phone = new Phone();
+  const page = await phone.open("LoginPage.html");
+  const field = page.getByLabel("Pellium server address");
+  await button(page, "Continue").waitFor();
+  const own = await field.inputValue();
+  await field.fill("");
+  await field.pressSequentially("nordwind");
+  const offer = page.getByText("https://nordwind.example.com/");
+  await offer.tap();
+  expect(await field.inputValue()).toBe("https://nordwind.example.com/");
+  await offer.waitFor({ state: "hidden" });
+
+  await field.fill(own);
+  await field.press("Enter");
+  await page.getByLabel("Username").waitFor();
+  await button(page, "Close").tap();
+  await field.fill("");
+  await field.press("Backspace");
+  await page.locator(".x-dropdown-list").getByText(own).waitFor();
+
+  const version = page.getByText(/^Pellium v/);
+  const isShown = () => page.getByText("Send report about usage statistics").isVisible();
+  expect(await isShown()).toBe(false);
+  const loaded = page.waitForEvent("load");
+  for (let count = 0; count < 5; count++) await version.tap();
+  await loaded;
+  await expect.poll(isShown).toBe(true);
+});

@@ -1,5 +1,6 @@
 import { cpSync, existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { password } from "../server/servers";
 import type { Device, LoggedCall, SetAnswer } from "./device";
 import { databaseFile, openDatabase, releaseDatabase } from "./services/database";
 import { schedule } from "./services/recorded";
@@ -84,6 +85,11 @@ export class Controls {
     } finally {
       connection.close();
     }
+  }
+
+  /** With whom anybody may look around at the device's server. */
+  demoUser(): object {
+    return { UserName: "ann", Password: password };
   }
 
   /** Makes the device as new. */

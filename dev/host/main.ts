@@ -14,8 +14,7 @@ try {
   // Whoever restarts the host after a change keeps its port.
   process.send?.(Number(new URL(address).port));
   console.log(`\nQuovane Mobile runs at ${address}/phone/`);
-  console.log(`The server to sign in to is ${address}/phone/server/, user ann, password ${password}`);
-  console.log(`The client's controls are shown at ${address}/phone/gallery.html`);
+  console.log(`Sign in as ann with the password ${password}.`);
   console.log("What you change is there the next time; npm start -- --fresh begins anew.");
 } catch (error) {
   console.error((error as Error).message);

@@ -47,30 +47,35 @@ const failTwice = () =>
   });
 
 describe.each(variants)("with the query '%s'", (query) => {
-  test.each(["LoginPage.html", "SyncServicePage.html"])("%s starts, and finds database, files and keys again after a reload", async (file) => {
-    await start(file, query);
-    const use = (isFirst: boolean) =>
-      page.evaluate(async (isFirst) => {
-        const { Quovane, QVHost } = globalThis as Script;
-        const execute = (...sqls: string[]) =>
-          new Promise<Script>((success, failure) => Quovane.DBExecutor.executeSql({ sqls, success, failure }));
-        const key = (action: string, ...args: string[]) =>
-          new Promise((success, failure) => QVHost.call(success, failure, "QVKeyStore", action, args));
-        if (isFirst) {
-          await execute("CREATE TABLE [Kept] ([Text] TEXT)", "INSERT INTO [Kept] VALUES ('row')");
-          await (await Quovane.File.create({ name: "kept.txt" })).write({ text: "file" });
-          await key("write", "Kept", "key");
-        }
-        const [{ rows }] = await execute("SELECT [Text] FROM [Kept]");
-        const text = new Promise((success, failure) => Quovane.File.readToEnd({ name: "kept.txt", success, failure }));
-        return [rows.item(0).Text, await text, await key("read", "Kept")];
-      }, isFirst);
-    expect(await use(true)).toEqual(["row", "file", "key"]);
-    await page.reload();
-    await hasStarted();
-    expect(await use(false)).toEqual(["row", "file", "key"]);
-    expect(phone.errors).toEqual([]);
-  });
+  test.each(["LoginPage.html", "SyncServicePage.html"])(
+    "%s starts, and finds database, files and keys again after a reload",
+    async (file) => {
+      await start(file, query);
+      const use = (isFirst: boolean) =>
+        page.evaluate(async (isFirst) => {
+          const { Quovane, QVHost } = globalThis as Script;
+          const execute = (...sqls: string[]) =>
+            new Promise<Script>((success, failure) => Quovane.DBExecutor.executeSql({ sqls, success, failure }));
+          const key = (action: string, ...args: string[]) =>
+            new Promise((success, failure) => QVHost.call(success, failure, "QVKeyStore", action, args));
+          if (isFirst) {
+            await execute("CREATE TABLE [Kept] ([Text] TEXT)", "INSERT INTO [Kept] VALUES ('row')");
+            await (await Quovane.File.create({ name: "kept.txt" })).write({ text: "file" });
+            await key("write", "Kept", "key");
+          }
+          const [{ rows }] = await execute("SELECT [Text] FROM [Kept]");
+          const text = new Promise((success, failure) =>
+            Quovane.File.readToEnd({ name: "kept.txt", success, failure }),
+          );
+          return [rows.item(0).Text, await text, await key("read", "Kept")];
+        }, isFirst);
+      expect(await use(true)).toEqual(["row", "file", "key"]);
+      await page.reload();
+      await hasStarted();
+      expect(await use(false)).toEqual(["row", "file", "key"]);
+      expect(phone.errors).toEqual([]);
+    },
+  );
 });
 
 test("uncaught errors are shown in one box, which starts the page anew", async () => {

@@ -16,17 +16,21 @@ async function signIn(page: Page, login: string, password: string): Promise<void
 test.each([
   { size: "phone", query: "" },
   { size: "tablet", query: "platform=webkit" },
-] as const)("a new user's first day, on a $size with the query '$query'", async ({ size, query }) => {
-  phone = new Phone({ size, query });
-  const page = await phone.open("LoginPage.html");
-  await button(page, "Continue").tap();
-  await signIn(page, "ann", "wrong");
-  await page.getByText("Either login or password is incorrect").waitFor();
-  await button(page, "OK").tap();
-  await signIn(page, " ann ", inject("password"));
-  await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
-  expect(phone.errors).toEqual([]);
-}, 180_000);
+] as const)(
+  "a new user's first day, on a $size with the query '$query'",
+  async ({ size, query }) => {
+    phone = new Phone({ size, query });
+    const page = await phone.open("LoginPage.html");
+    await button(page, "Continue").tap();
+    await signIn(page, "ann", "wrong");
+    await page.getByText("Either login or password is incorrect").waitFor();
+    await button(page, "OK").tap();
+    await signIn(page, " ann ", inject("password"));
+    await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+    expect(phone.errors).toEqual([]);
+  },
+  180_000,
+);
 
 test("servers are offered as the user types, and quick taps on the version switch developer mode", async () => {
   phone = new Phone();

@@ -82,9 +82,23 @@ if (pageName === "Shell") document.addEventListener("DOMContentLoaded", showShel
 
 Object.assign(globalThis, { QVHost: { call } }, hostObjects(call, fetch.bind(globalThis)));
 
-/** The address that stands in the field for the server's is that of the device's own: nobody has to type it. */
-document.addEventListener("DOMContentLoaded", () => {
-  const { Quovane } = globalThis as { Quovane?: { controller?: { LoginPage?: { prototype: object } } } };
-  const { prototype } = Quovane?.controller?.LoginPage ?? {};
-  if (prototype) Object.assign(prototype, { defaultServerUrl: new URL("server/", location.href).href });
+/**
+ * Sets what whoever ships the client sets: the device's own server stands in the field for the server's address, and is the
+ * one for a look around.
+ */
+document.addEventListener("DOMContentLoaded", async () => {
+  const { Quovane } = globalThis as { Quovane?: SignInSettings };
+  if (pageName !== "LoginPage" || !Quovane) return;
+  const Url = new URL("server/", location.href).href;
+  Object.assign(Quovane.controller.LoginPage.prototype, { defaultServerUrl: Url });
+  const answer = await fetch("controls/demoUser", { method: "POST", body: "[]" });
+  const user = (await answer.json()) as object;
+  for (const site of Quovane.util.Model.getClass("SysDemoSite").Store.getRange()) {
+    for (const [name, value] of Object.entries({ Url, ...user })) site.set(name, value);
+  }
 });
+
+interface SignInSettings {
+  controller: { LoginPage: { prototype: object } };
+  util: { Model: { getClass(name: string): { Store: { getRange(): { set(name: string, value: unknown): void }[] } } } };
+}

@@ -10,7 +10,7 @@ layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;al
   font:16px/1.5 system-ui,sans-serif;touch-action:none`;
 /** It keeps its size while the texts change. */
 const card = layer.appendChild(document.createElement("div"));
-card.style.cssText = `display:grid;justify-items:center;align-content:center;gap:20px;width:min(280px,80%);min-height:168px;
+card.style.cssText = `display:grid;justify-items:center;align-content:center;gap:20px;width:min(280px,80%);min-height:184px;
   padding:24px;box-sizing:border-box;border-radius:18px;background:#fff;color:#18212f;box-shadow:0 20px 48px #10182838;
   text-align:center;text-wrap:balance;white-space:pre-line;overflow-wrap:anywhere`;
 const spinner = card.appendChild(document.createElement("div"));

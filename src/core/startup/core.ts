@@ -18,6 +18,7 @@ import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName, root } from "#toolkit/classes/registry";
+import { environment } from "#toolkit/environment";
 import { applyDeviceStyles } from "./deviceStyles";
 import { coreRoutes } from "./routes";
 import "./sharedMembers";
@@ -90,6 +91,7 @@ class Core extends Base {
   /** Shows one box at a time. After an uncaught error nothing is certain: its button starts the page anew. */
   showUncaughtException(exception: Exception): void {
     busyMask().hide({ force: true });
+    environment.callHost(null, null, "QVApplication", "hideSplashScreen", []);
     if (root.IsShowingError) return;
     root.IsShowingError = true;
     messageBox().showException(exception, null, {

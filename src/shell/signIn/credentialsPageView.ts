@@ -1,8 +1,8 @@
+import { ColumnSet } from "#controls/record/columnSet";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { BasePageView } from "#pages/base/basePageView";
 import { Button } from "#screen/button";
-import { FieldSet } from "#screen/fieldSet";
 import { TextField } from "#screen/fields/textField";
 import { PasswordField } from "#screen/fields/textKinds";
 import { options } from "#toolkit/classes/options";
@@ -22,7 +22,7 @@ export class CredentialsPageView extends options(BasePageView, {
     const [login, password] = [text("Sys.CredentialsPage.Login"), text("Sys.CredentialsPage.Password")];
     this.add([
       logo(),
-      FieldSet.create({
+      ColumnSet.create({
         items: [
           TextField.create({
             id: "CredentialsPage_login",

@@ -1,9 +1,9 @@
 import type { RadioButton } from "#controls/fields/checkBox";
+import type { ColumnSet } from "#controls/record/columnSet";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { builtInModels } from "#data/models/systemModels";
 import type { Button } from "#screen/button";
-import type { FieldSet } from "#screen/fieldSet";
 import { hears, reference, references } from "#screen/references";
 import { checkIsServerUrlAvailable } from "#sync/entry/serverCheck";
 import { published } from "#toolkit/classes/publish";
@@ -16,7 +16,7 @@ import type { DemoLoginPageView } from "./demoLoginPageView";
 @hears({ forwardButton: { tap: "onForwardTap" } })
 export class DemoLoginPage extends references(BaseSettingsPage, {
   view: reference<DemoLoginPageView>("#DemoLoginPage"),
-  sites: reference<FieldSet>("#DemoLoginPageLanguageContainer"),
+  sites: reference<ColumnSet>("#DemoLoginPageLanguageContainer"),
   forwardButton: reference<Button>("#DemoLoginPage_forwardButton"),
 }) {
   onForwardTap(button: Button): void {

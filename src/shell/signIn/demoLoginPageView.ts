@@ -1,9 +1,9 @@
 import { RadioButton } from "#controls/fields/checkBox";
+import { ColumnSet } from "#controls/record/columnSet";
 import { findText, text } from "#core/texts/texts";
 import { builtInModels } from "#data/models/systemModels";
 import { BasePageView } from "#pages/base/basePageView";
 import { Button } from "#screen/button";
-import { FieldSet } from "#screen/fieldSet";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { logo } from "./logo";
@@ -26,7 +26,7 @@ export class DemoLoginPageView extends options(BasePageView, {
     });
     this.add([
       logo(),
-      FieldSet.create({ id: "DemoLoginPageLanguageContainer", items: choices }),
+      ColumnSet.create({ id: "DemoLoginPageLanguageContainer", items: choices }),
       Button.create({
         id: "DemoLoginPage_forwardButton",
         cls: "x-button-primary",

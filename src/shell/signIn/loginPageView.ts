@@ -1,10 +1,10 @@
 import { DropDownList } from "#controls/list/dropDownList";
+import { ColumnSet } from "#controls/record/columnSet";
 import { text } from "#core/texts/texts";
 import { systemModels } from "#data/models/systemModels";
 import { BasePageView } from "#pages/base/basePageView";
 import { Button } from "#screen/button";
 import type { Component } from "#screen/component";
-import { FieldSet } from "#screen/fieldSet";
 import { TextField } from "#screen/fields/textField";
 import { Label } from "#screen/label";
 import { options } from "#toolkit/classes/options";
@@ -36,7 +36,7 @@ export class LoginPageView extends options(BasePageView, {
     });
     this.add([
       logo(),
-      FieldSet.create({ items: [server] }),
+      ColumnSet.create({ items: [server] }),
       Button.create({
         id: "LoginPage_continueButton",
         cls: "x-button-primary",

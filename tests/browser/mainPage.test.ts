@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterEach, describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
+import { startMainPage } from "./mainPage";
 import { Phone, type PhoneOptions } from "./phone";
 import { drag } from "./touch";
 
@@ -17,65 +18,10 @@ const settle = () => page.evaluate(() => stage.settle());
 const entry = (marker: string) => page.locator(`.x-navigation-list [data-item-marker="${marker}"]`);
 const run = (script: string): Promise<any> => page.evaluate(script);
 
-/** Starts the main page with three sections, whose lists and records tell what happens to them. */
-async function start(size: PhoneOptions["size"], manifest: object = {}): Promise<void> {
+const start = async (size: PhoneOptions["size"], manifest?: object) => {
   phone = new Phone({ size });
-  page = await phone.open("gallery.html#empty");
-  await page.waitForFunction("globalThis.stage");
-  await page.evaluate((manifest) => {
-    const { Quovane } = globalThis as Script;
-    const steps: string[] = [];
-    const pages = ["ContactGrid", "AccountGrid", "DealGrid", "ContactPreview", "DealEdit"];
-    for (const name of pages) {
-      const pageType = /Grid|Preview|Edit/.exec(name)?.[0];
-      Quovane.define(`Test.view.${name}`, {
-        extend: "Quovane.Container",
-        options: { id: name, pageType, cls: "test-page" },
-        initialize() {
-          this.callBase();
-          this.add(Quovane.create("Quovane.NavigationPanel", { docked: "top", title: name, menuButton: true }));
-        },
-      });
-      const log = (step: string) => () => void steps.push(`${name} ${step}`);
-      Quovane.define(`Test.controller.${name}`, {
-        extend: "Quovane.Controller",
-        setPageId(id: string) {
-          this.pageId = id;
-        },
-        pageLoadComplete: log("comes"),
-        launch: log("loads"),
-        pageUnloadComplete: log("goes"),
-        refreshDirtyData() {},
-      });
-      const classes = { controllerName: `Test.controller.${name}`, viewXClass: `Test.view.${name}` };
-      Quovane.PageCache.addItem(`Mobile${name}Page`, classes);
-    }
-    Quovane.define("Test.Notice", { extend: "Quovane.Container", type: "testnotice", options: { cls: "test-page" } });
-    document.body.replaceChildren(Quovane.Viewport.element.dom);
-    Quovane.Router.initialize(new Quovane.HybridRouterManager());
-    Quovane.core.initRoutes();
-    const names = ["Contact", "Account", "Deal"];
-    const section = (Model: string, Position: number) => ({
-      Group: "all",
-      Model,
-      Position,
-      Title: "Sys.MobileSettingsPage.Title",
-    });
-    const configuration = {
-      ModuleGroups: { all: {} },
-      Modules: Object.fromEntries(names.map((name, index) => [name, section(name, index)])),
-      Models: Object.fromEntries(names.map((name) => [name, {}])),
-      ...manifest,
-    };
-    Quovane.ApplicationConfig.load([configuration]);
-    Quovane.create("Quovane.app.Application", { controllers: ["MainPage"], launch: () => Quovane.core.loadMainPage() });
-    const shown = () =>
-      [...document.querySelectorAll(".test-page")].filter((page) => page.checkVisibility()).map(({ id }) => id);
-    const view = Quovane.util.getMainController().getView();
-    Object.assign(globalThis, { steps, shown, view, routes: Quovane.Router.Manager.history });
-  }, manifest);
-  await settle();
-}
+  page = await startMainPage(phone, manifest);
+};
 const openRecord = (name: string, config = {}) =>
   run(`Quovane.util.openPage(${JSON.stringify({ pageSchemaName: `Mobile${name}Page`, ...config })})`);
 
@@ -169,6 +115,60 @@ describe("on a phone", () => {
     await run(`${end}; void 0`);
     expect(await run("view.isMenuClosed")).toBe(true);
   });
+});
+
+test("without a connection one page says so, and leads back as soon as there is one", async () => {
+  await start("phone");
+  await run(`void (Quovane.Connection.isConnected = (answer) => answer(globalThis.isOnline))`);
+  const lose = async () => {
+    await run("Quovane.RequestManager.fire('connectionlost'); Quovane.RequestManager.fire('connectionlost')");
+    await settle();
+  };
+  const again = async () => {
+    await page.getByRole("button", { name: "Try again" }).tap();
+    await settle();
+  };
+  await lose();
+  expect(await findBarriers(page)).toEqual([]);
+  await again();
+  expect(await run("[routes.getLength(), view.isMenuClosed]")).toEqual([1, true]);
+  await run("void (globalThis.isOnline = true)");
+  await again();
+  expect(await run("view.isMenuClosed")).toBe(false);
+  await entry("Contact").tap();
+  await openRecord("ContactPreview");
+  await lose();
+  await again();
+  expect(await run("[shown(), routes.getLength()]")).toEqual([["ContactGrid"], 1]);
+  await run("view.deselectMenu()");
+  await openRecord("ContactPreview");
+  await lose();
+  await again();
+  expect(await run("[shown(), routes.getLength()]")).toEqual([["ContactPreview"], 2]);
+
+  await lose();
+  await run("void (Quovane.util.getMainController().openPage = ({ viewXClass }) => steps.push(viewXClass))");
+  for (const _ of [1, 2]) await page.getByRole("button", { name: "Settings" }).tap();
+  expect(await run("steps.slice(-2)")).toEqual(["Quovane.view.SettingsPage", "Quovane.view.SettingsPage"]);
+});
+
+test("an invitation goes with a tap beside it, and each is a new one", async () => {
+  await start("phone");
+  await run(`{
+    Quovane.util.openUrl = (url, inNewWindow) => steps.push(inNewWindow);
+    view.selectByName("logout", false, true);
+  }`);
+  const invite = () => run("Quovane.create('Quovane.core.action.MarketingEventAction').execute(); void 0");
+  const sheet = page.locator(".qv-marketing-event-page");
+  await invite();
+  expect(await run("view.getSelectedMenuItem()")).toBe(null);
+  await settle();
+  await page.touchscreen.tap(180, 30);
+  await settle();
+  expect(await sheet.count()).toBe(0);
+  await invite();
+  await page.getByRole("button", { name: "REGISTER" }).tap();
+  expect([await sheet.count(), await run("steps")]).toEqual([0, [true]]);
 });
 
 test("each opening is a route, which leaves as many places behind as the navigator closes pages", async () => {

@@ -12,6 +12,7 @@ import { Analytics } from "#device/facades/analytics";
 import { syncService } from "#device/facades/syncService";
 import { BaseMenuAction } from "#pages/actions/menuActions";
 import { loginManager } from "#remote/signIn/loginManager";
+import { appSyncModule } from "#sync/services/syncModules";
 import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { dynamicLink } from "../services/dynamicLink";
@@ -45,7 +46,8 @@ export class LogoutMenuAction extends BaseMenuAction {
 
   /** Once the user has agreed nothing stops it: each step is taken, whatever came of the one before. */
   private async signOut(): Promise<void> {
-    // It would sign in again.
+    // A synchronization would sign in again.
+    appSyncModule().stop();
     await attempt((answers) => syncService.stopSync(answers));
     await attempt((answers) => loginManager.logout(answers));
     const { serverUrl, clientCertificateFilePath: filePath, clientCertificatePassword: password } = currentUserInfo;

@@ -49,6 +49,16 @@ export class MainMenu extends options(DataList, {
     this.select(this.places.get(name), keepExisting, suppressEvent);
   }
 
+  /** An entry that is chosen again opens its page again. */
+  override select(...[chosen, keepExisting, suppressEvent]: Parameters<DataList["select"]>): void {
+    if (!suppressEvent) this.deselect(chosen, true);
+    super.select(chosen, keepExisting, suppressEvent);
+  }
+
+  override selectByTap(record: MenuRecord): void {
+    this.select(record);
+  }
+
   getSelectedItem(): MenuRecord | null {
     return (this.getSelection()[0] as MenuRecord | undefined) ?? null;
   }

@@ -43,6 +43,9 @@ export class SectionPage extends BaseModelPage {
     this.store = store;
   }
 
+  /** What can be done with records comes with their lists. */
+  override initializeActionManagerItems(): void {}
+
   override getDefaultTitle(): string | undefined {
     return applicationConfig.getModuleConfigByModel(this.modelClass)?.Title;
   }

@@ -22,8 +22,19 @@ export class PickedField extends options(TextField, { useMask: true, clearIcon: 
 
   override updateComponent(component: Component | null, old?: Component | null): void {
     super.updateComponent(component, old);
-    this.input?.element.append(icon(this.pickerIcon));
     this.input?.element.addCls("x-picked");
+    this.showPickerIcon();
+  }
+
+  protected showPickerIcon(): void {
+    const dom = this.input?.element.dom;
+    dom?.querySelector(":scope > .qv-icon")?.remove();
+    dom?.append(icon(this.pickerIcon));
+  }
+
+  /** Tells those who can't see it that the picker is open. */
+  protected showExpanded(isExpanded: boolean): void {
+    this.inputElement?.setAttribute("aria-expanded", String(isExpanded));
   }
 
   onFieldTap(event: Gesture): void {

@@ -389,7 +389,7 @@ export class Select extends options(PickedField, {
   }
 
   onPickerHiddenChange(_picker: Component, hidden: boolean): void {
-    this.inputElement?.setAttribute("aria-expanded", String(!hidden));
+    this.showExpanded(!hidden);
     if (!hidden) this.updatePickerSelectedItem();
   }
 

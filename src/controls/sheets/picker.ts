@@ -43,7 +43,7 @@ export class Picker extends options(Sheet, {
   }
 
   /** What the class itself wants on tablets decides over what the caller wants there. */
-  private mergeTabletConfig(config: Record<string, unknown>): Record<string, unknown> {
+  protected mergeTabletConfig(config: Record<string, unknown>): Record<string, unknown> {
     const levels: unknown[] = [];
     for (let at = Object.getPrototypeOf(this); at; at = Object.getPrototypeOf(at)) {
       levels.unshift(declaredOptions(at)?.tabletConfig);

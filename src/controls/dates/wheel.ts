@@ -1,0 +1,122 @@
+import { Component } from "#screen/component";
+import { domEventName, type Gesture } from "#screen/gestures";
+import { node, setAttribute } from "#screen/nodes";
+import { options } from "#toolkit/classes/options";
+
+/** One thing to choose on a wheel: what it stands for, and what is read there. */
+export interface WheelItem {
+  readonly value: number;
+  readonly text: string;
+}
+
+const steps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1, PageUp: -5, PageDown: 5 };
+
+/** A column of values that is turned by a finger; the one in the middle is chosen. The browser scrolls and stops it. */
+export class Wheel extends options(Component, {
+  baseCls: "x-wheel",
+  title: null as string | null,
+  items: [] as readonly WheelItem[],
+}) {
+  private rowsElement!: HTMLElement;
+  private titleElement!: HTMLElement;
+  private index = 0;
+  /** It is on its way to a value by itself: what it passes isn't chosen. */
+  private isTurning = false;
+  /** How many of its items can be chosen, from the first on. */
+  private limit = Number.POSITIVE_INFINITY;
+
+  protected override createElement(): HTMLElement {
+    this.titleElement = node("div", "x-wheel-title");
+    this.titleElement.ariaHidden = "true";
+    this.rowsElement = node("div", "x-wheel-rows");
+    this.rowsElement.role = "spinbutton";
+    this.rowsElement.tabIndex = 0;
+    return node("div", "", this.titleElement, this.rowsElement);
+  }
+
+  override initialize(): void {
+    super.initialize();
+    this.on("painted", () => this.place());
+    this.rowsElement.addEventListener("scroll", () => this.onScroll());
+    this.rowsElement.addEventListener("scrollend", () => (this.isTurning = false));
+    this.rowsElement.addEventListener(domEventName("touchstart"), () => (this.isTurning = false));
+    this.rowsElement.addEventListener(domEventName("tap"), (event) => this.onRowTap(event as Gesture));
+    this.rowsElement.addEventListener("keydown", (event) => {
+      const step = steps[event.key];
+      if (!step) return;
+      event.preventDefault();
+      this.turnTo(this.index + step);
+    });
+  }
+
+  updateTitle(title: string | null): void {
+    this.titleElement.textContent = title;
+    setAttribute(this.rowsElement, "aria-label", title);
+  }
+
+  updateItems(items: readonly WheelItem[]): void {
+    this.rowsElement.replaceChildren(...items.map(({ text }) => node("div", "x-wheel-row", text)));
+    this.choose(0);
+  }
+
+  getValue(): number | null {
+    return this.items[this.index]?.value ?? null;
+  }
+
+  /** Turns to the value, or to the nearest that there is; at once, unless it shall be seen. */
+  setValue(value: number, animated = false): void {
+    const distances = this.items.map((item) => Math.abs(item.value - value));
+    const index = distances.indexOf(Math.min(...distances));
+    if (animated && this.isPainted()) this.turnTo(index);
+    else {
+      this.choose(index);
+      this.place();
+    }
+  }
+
+  /** Leaves only the first items to choose from. */
+  setLimit(limit: number): void {
+    if (limit === this.limit) return;
+    this.limit = limit;
+    for (const [index, row] of [...this.rowsElement.children].entries()) (row as HTMLElement).hidden = index >= limit;
+    if (this.index >= limit) this.choose(limit - 1);
+  }
+
+  private get rowHeight(): number {
+    return (this.rowsElement.firstElementChild as HTMLElement | null)?.offsetHeight ?? 0;
+  }
+
+  /** Puts the chosen value in the middle. */
+  private place(): void {
+    if (this.rowHeight) this.rowsElement.scrollTop = this.index * this.rowHeight;
+  }
+
+  private turnTo(index: number): void {
+    const last = Math.min(this.items.length, this.limit) - 1;
+    this.choose(Math.max(0, Math.min(index, last)));
+    const top = this.index * this.rowHeight;
+    this.isTurning = this.rowsElement.scrollTop !== top;
+    this.rowsElement.scrollTo({ top, behavior: "smooth" });
+  }
+
+  private onScroll(): void {
+    if (!this.isTurning && this.rowHeight) this.choose(Math.round(this.rowsElement.scrollTop / this.rowHeight));
+  }
+
+  private onRowTap(event: Gesture): void {
+    const index = [...this.rowsElement.children].indexOf(event.target as Element);
+    if (index >= 0) this.turnTo(index);
+  }
+
+  private choose(index: number): void {
+    const { children } = this.rowsElement;
+    children[this.index]?.classList.remove("x-wheel-chosen");
+    children[index]?.classList.add("x-wheel-chosen");
+    const isChange = index !== this.index;
+    this.index = index;
+    const item = this.items[index];
+    setAttribute(this.rowsElement, "aria-valuenow", item ? String(item.value) : null);
+    setAttribute(this.rowsElement, "aria-valuetext", item?.text ?? null);
+    if (isChange) this.fire("change", this);
+  }
+}

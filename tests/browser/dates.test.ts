@@ -1,0 +1,70 @@
+import type { Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+import { drag } from "./touch";
+
+let page: Page;
+openGalleryEach("dates", (opened) => {
+  page = opened;
+});
+
+const run = (script: string): Promise<any> => page.evaluate(`(() => { ${script} })()`);
+const settle = () => page.evaluate(() => stage.settle());
+
+describe("a date field", () => {
+  /** Opens the picker of a field of the gallery, whose changes then stand in `changes`. */
+  const open = async (id: string) => {
+    await run(`field = Quovane.ComponentRegistry.get("${id}"); changes = [];
+      note = globalThis.note ?? ((f, value) => changes.push(value && value.toString().slice(4, 21)));
+      field.on("change", note);`);
+    await page.locator(`#${id}`).tap();
+    await settle();
+  };
+  const choose = async (name = "Select") => {
+    await page.getByRole("dialog").getByText(name).tap();
+    await settle();
+    return run("return changes");
+  };
+  const today = () => new Date().toString().slice(4, 15);
+
+  test("gets what the finger turned the wheels to; a month has no more days than it has", async () => {
+    await open("date");
+    const { x, y } = (await page.locator(".x-wheel-rows").nth(1).boundingBox()) ?? { x: 0, y: 0 };
+    await page.getByText("January").tap();
+    await settle();
+    await page.getByText("31", { exact: true }).tap();
+    await settle();
+    await drag(page, [x + 30, y + 120], [x + 30, y + 100], [x + 30, y + 76]);
+    await settle();
+    expect(await choose()).toEqual(["Feb 28 2026 00:00"]);
+  });
+
+  test.each([
+    ["start", "minutes are cut to those on the wheel", "Mar 29 2026 14:35"],
+    ["time", "a time belongs to today", `${today()} 14:35`],
+    ["empty", "today enters today", `${today()} 00:00`],
+  ])("left as its picker opens: %s, %s", async (id, _what, value) => {
+    await open(id);
+    expect(await choose()).toEqual([value]);
+    await open(id);
+    expect(await choose()).toEqual([]);
+  });
+
+  test("is emptied by reset, left alone by close, and opens nothing where it is read-only", async () => {
+    await open("date");
+    expect(await choose("Close")).toEqual([]);
+    await open("date");
+    expect(await choose("Reset")).toEqual([null]);
+    expect(await run("return field.element.hasCls('x-empty')")).toBe(true);
+    expect(await run("return Quovane.ComponentRegistry.get('readonly').showPicker()")).toBe(false);
+  });
+
+  test("has no date in the years that stand for none", async () => {
+    const seen = await run(`field = Quovane.ComponentRegistry.get("date");
+      field.setValue({ year: 1901, month: 5, day: 2 });
+      const { value } = field;
+      field.setValue({ year: 1902, month: 5, day: 2 });
+      return [value, field.inputElement.value];`);
+    expect(seen).toEqual([null, "02.05.1902"]);
+  });
+});

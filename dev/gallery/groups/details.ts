@@ -72,7 +72,10 @@ export const group: Group = {
           createEmbeddedDetailItemFn: () =>
             EditEmbeddedDetailItem.create({
               isRelated: true,
-              items: [TextField.create({ name: "Kind" }), TextField.create({ name: "Text", placeHolder: "Number" })],
+              items: [
+                TextField.create({ name: "Kind", placeHolder: "Kind" }),
+                TextField.create({ name: "Text", placeHolder: "Number" }),
+              ],
             }),
         }),
         EditEmbeddedDetail.create({
@@ -116,7 +119,7 @@ export const group: Group = {
           name: "Files",
           title: "Files",
           createEmbeddedDetailItemFn: () =>
-            EditEmbeddedDetailItem.create({ items: [TextField.create({ name: "Kind" })] }),
+            EditEmbeddedDetailItem.create({ items: [TextField.create({ name: "Kind", label: "Name" })] }),
         }),
       ],
     });

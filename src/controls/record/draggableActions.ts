@@ -73,7 +73,7 @@ export class DraggableActions extends options(Decorator, {
   override updateHidden(hidden: boolean, old?: boolean): void {
     if (!this.isConfiguring) tellColumnSet(this, hidden);
     super.updateHidden(hidden, old);
-    if (hidden) this.moveTo(0);
+    if (hidden && !this.isConfiguring) this.moveTo(0);
   }
 
   // Dragging; where lines run to the left, all of it goes the other way

@@ -1,0 +1,155 @@
+import { applyTexts } from "../../src/core/texts/texts";
+import { type ColumnType, ColumnTypes } from "../../src/core/vocabulary/enums";
+import type { BaseModel, BaseModelClass } from "../../src/data/models/baseModel";
+import { defineModel } from "../../src/data/models/modelFactory";
+import { modelUtils } from "../../src/data/models/modelUtils";
+import { recordPage } from "../../src/sdk/recordPage";
+import { applicationConfig } from "../../src/structure/applicationConfig";
+import { structureLoader } from "../../src/structure/loading/structureLoader";
+import { findType, root } from "../../src/toolkit/classes/registry";
+import { environment } from "../../src/toolkit/environment";
+import { HasManyAssociation } from "../../src/toolkit/records/association";
+import { Store } from "../../src/toolkit/records/store";
+import { configuration } from "../server/company/configuration";
+import { activityCategory, activityStatus, communicationType, dealStage } from "../server/company/ids";
+import { models } from "../server/company/models";
+import { Models } from "../server/store/models";
+import { MemoryProxy } from "./memoryProxy";
+
+/** The small tables that the client holds in memory. */
+const simple: Record<string, Record<string, string>> = {
+  CommunicationType: {
+    [communicationType.mobilePhone]: "Mobile phone",
+    [communicationType.email]: "Email",
+    [communicationType.url]: "Website",
+  },
+  DealStage: { [dealStage.proposal]: "Proposal", [dealStage.won]: "Won" },
+  ActivityStatus: { [activityStatus.planned]: "Planned", [activityStatus.done]: "Done" },
+  ActivityCategory: { [activityCategory.meeting]: "Meeting", [activityCategory.call]: "Call" },
+};
+
+let records: Record<"Contact" | "Deal" | "Activity", BaseModel> | undefined;
+
+/** A record of the demo company, whose modules have run as they do when the application starts. */
+export function companyRecord(modelName: "Contact" | "Deal" | "Activity"): BaseModel {
+  if (!records) {
+    setUp();
+    records = makeRecords();
+  }
+  return records[modelName].clone();
+}
+
+const classOf = (name: string) => modelUtils.getClass(name) as BaseModelClass;
+
+function setUp(): void {
+  for (const { name, columns, caption, primaryDisplayColumnName } of new Models(models)) {
+    const described = columns.map((column) => ({
+      name: column.name,
+      columnType: ColumnTypes[column.type] as ColumnType,
+      modelName: column.referenceSchemaName ?? null,
+      isRequired: Boolean(column.isRequired) && column.name !== "Id",
+      caption: column.caption?.["en-GB"] ?? null,
+    }));
+    defineModel({ name, primaryDisplayColumnName, caption: caption["en-GB"], columns: described });
+  }
+  applyTexts(Object.fromEntries(Object.entries(configuration.titles).map(([key, texts]) => [key, texts["en-GB"]])));
+  for (const [name, text] of Object.entries(configuration.modules)) {
+    if (!/(Icons|(Contact|Deal|Activity)(ModelConfig|Rules))$/.test(name)) continue;
+    const thrown = environment.runScript(text);
+    if (thrown) throw thrown.error;
+  }
+  if (!findType("qveditimagefield")) recordPage.setImageConfig("Contact", null);
+  root.SysLookup = Object.keys(simple);
+  for (const [name, rows] of Object.entries(simple)) {
+    const model = classOf(name);
+    const data = Object.entries(rows).map(([Id, Name]) => ({ Id, Name, IsFinal: /Won|Done/.test(Name) }));
+    model.Store = Store.create({ model, data });
+  }
+  for (const name of ["Contact", "Account", "Deal"]) {
+    Object.assign(applicationConfig.getModelConfig(name), { Preview: `${name}Preview`, Edit: `${name}Edit` });
+  }
+  // Their modules have run.
+  structureLoader.modelsCache.push(...models.map(({ name }) => name));
+  for (const { modelName, columnSets } of applicationConfig.models.getRange()) {
+    for (const { modelName: detail, name, primaryKey, foreignKey } of columnSets.getCollection().getRange()) {
+      if (!detail || !primaryKey || !foreignKey) continue;
+      const association = { ownerModel: modelName, associatedModel: detail, primaryKey, foreignKey, name };
+      classOf(modelName).getAssociations().add(HasManyAssociation.create(association));
+    }
+  }
+}
+
+function makeRecords() {
+  let count = 0;
+  const make = (model: string, values: Record<string, unknown>) => {
+    const record = classOf(model).create({ Id: `0000000${++count}-0000-4000-8000-000000000000`.slice(-36), ...values });
+    record.commit();
+    return record as BaseModel;
+  };
+  const row = (model: string, id: string) => classOf(model).Store?.getById(id);
+  const germany = make("Country", { Name: "Germany" });
+  const norway = make("Country", { Name: "Norway" });
+  const karlsruhe = make("City", { Name: "Karlsruhe", Country: germany });
+  const bergen = make("City", { Name: "Bergen", Country: norway });
+  const account = make("Account", { Name: "Nordwind Logistics" });
+  const owner = make("Contact", { Name: "Tomasz Zieliński" });
+  const contact = make("Contact", {
+    Name: "Andrea Lindqvist",
+    JobTitle: "Head of purchasing",
+    Account: account,
+    Owner: owner,
+    MobilePhone: "+49 721 55512",
+    Phone: "+49 721 55500",
+    Email: "andrea@lindqvist.example",
+    BirthDate: new Date(1984, 4, 17),
+    Address: "Kaiserstraße 14",
+    PostalCode: "76133",
+    City: karlsruhe,
+    Country: germany,
+    Confirmed: true,
+    Notes: "Prefers to be called in the morning.\nOrders twice a year.",
+  });
+  contact.getAssociationStore("Communications").setData([
+    {
+      Id: "c1",
+      CommunicationType: row("CommunicationType", communicationType.email),
+      Number: "office@lindqvist.example",
+    },
+    { Id: "c2", CommunicationType: row("CommunicationType", communicationType.url), Number: "lindqvist.example" },
+  ]);
+  const deal = make("Deal", {
+    Name: "Pallets for the new warehouse",
+    Account: account,
+    Contact: contact,
+    Stage: row("DealStage", dealStage.proposal),
+    Amount: 12_480.5,
+    Probability: 60,
+    CloseDate: new Date(2027, 2, 31),
+    Owner: owner,
+  });
+  const product = (Name: string) => make("Product", { Name });
+  deal.getAssociationStore("Products").setData([
+    { Id: "p1", Product: product("Euro pallet"), Quantity: 400, Price: 28.95, Amount: 11_580 },
+    { Id: "p2", Product: product("Pallet truck"), Quantity: 2, Price: 450.25, Amount: 900.5 },
+  ]);
+  const activity = make("Activity", {
+    Title: "Show the new pallets",
+    StartDate: new Date(2027, 0, 12, 10, 30),
+    DueDate: new Date(2027, 0, 12, 11, 30),
+    Category: row("ActivityCategory", activityCategory.meeting),
+    Status: row("ActivityStatus", activityStatus.planned),
+    Location: "Kaiserstraße 14, Karlsruhe",
+    Account: account,
+    Contact: contact,
+    Owner: owner,
+  });
+  const read: Record<string, BaseModel[]> = {
+    Country: [germany, norway],
+    City: [karlsruhe, bergen],
+    Account: [account],
+    Contact: [owner, contact],
+    Deal: [deal],
+  };
+  for (const [name, rows] of Object.entries(read)) classOf(name).setProxy(MemoryProxy.create({ records: rows }));
+  return { Contact: contact, Deal: deal, Activity: activity };
+}

@@ -1,0 +1,3 @@
+import { recordGroup } from "../recordPage";
+
+export const group = recordGroup("A contact to read", "Contact", "Preview");

@@ -39,3 +39,15 @@ test("only another day or another period is a change", () => {
   expect([...days(period.getDate()), changes.length]).toEqual(["15.1.2026", "20.1.2026", 3]);
   giveBack();
 });
+
+test("a named period moves on with the days", () => {
+  const clock = new TestClock();
+  const giveBack = clock.install();
+  const period = DatePeriod.create({ period: DatePeriods.Today });
+  let changes = 0;
+  period.on("change", () => changes++);
+  expect([...days(period.getDate()), changes]).toEqual(["15.1.2026", "15.1.2026", 0]);
+  clock.time += 86_400_000;
+  expect([...days(period.getDate()), changes]).toEqual(["16.1.2026", "16.1.2026", 1]);
+  giveBack();
+});

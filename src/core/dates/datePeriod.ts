@@ -32,7 +32,10 @@ export class DatePeriod extends Evented {
     this.setPeriod(config.period, true);
   }
 
+  /** The days of a named period are those of the moment at which they are read: "today" isn't the day it was chosen. */
   getDate(): OpenRange {
+    const range = getDateByPeriod(this.period);
+    if (range && this.take(range)) this.fire("change", this, this.date);
     return this.date;
   }
 

@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
@@ -87,8 +88,33 @@ function gallery(page) {
   };
 }
 
-/** Builds the client below the screen into one script, as Node.js runs it in a context of its own. */
+/**
+ * Answers the client below the screen as one script, which Node.js runs in a context of its own. Tests ask for it from many
+ * processes: it is built once for each state of the code.
+ */
 export async function buildScript() {
+  const [sources, folder] = [join(root, "src"), join(root, "build/script")];
+  const names = readdirSync(sources, { recursive: true, encoding: "utf8" }).filter((name) =>
+    /(?<!\.test)\.ts$/.test(name),
+  );
+  const hash = createHash("sha1");
+  for (const name of names.sort()) hash.update(name).update(readFileSync(join(sources, name)));
+  const file = join(folder, `${hash.digest("hex")}.js`);
+  if (existsSync(file)) return readFileSync(file, "utf8");
+  const code = await bundleScript();
+  mkdirSync(folder, { recursive: true });
+  for (const name of readdirSync(folder)) {
+    const old = join(folder, name);
+    const { mtimeMs = Number.POSITIVE_INFINITY } = statSync(old, { throwIfNoEntry: false }) ?? {};
+    if (mtimeMs < Date.now() - 3_600_000) rmSync(old, { force: true });
+  }
+  const part = `${file}-${process.pid}`;
+  writeFileSync(part, code);
+  renameSync(part, file);
+  return code;
+}
+
+async function bundleScript() {
   const { build: run } = await import("vite");
   const lib = { entry: join(root, "src/belowScreen.ts"), formats: /** @type {["iife"]} */ (["iife"]), name: "client" };
   const result = await run({

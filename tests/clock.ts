@@ -41,15 +41,19 @@ export class TestClock {
   async advance(milliseconds: number): Promise<void> {
     const end = this.time + milliseconds;
     await settled();
-    for (;;) {
-      const [next] = this.timers.sort((a, b) => a.at - b.at || a.order - b.order);
-      if (!next || next.at > end) break;
-      this.remove(next);
-      this.time = next.at;
-      next.work();
-      await settled();
-    }
+    while (await this.runNext(end));
     this.time = end;
+  }
+
+  /** Moves the clock on to the next timer and runs that; answers false when none falls due until then. */
+  async runNext(end: number): Promise<boolean> {
+    const [next] = this.timers.sort((a, b) => a.at - b.at || a.order - b.order);
+    if (!next || next.at > end) return false;
+    this.remove(next);
+    this.time = Math.max(this.time, next.at);
+    next.work();
+    await settled();
+    return true;
   }
 }
 

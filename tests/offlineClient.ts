@@ -1,10 +1,10 @@
 import type { Device } from "../dev/host/device";
 import { declare, descriptions } from "./offlineStory";
-import { ScriptContext } from "./scriptContext";
+import { ScriptContext, type ScriptOptions } from "./scriptContext";
 
 /** Starts the client on a device, as a page does. */
-export async function startClient(device: Device): Promise<ScriptContext> {
-  const client = await ScriptContext.start(device);
+export async function startClient(device: Device, options?: ScriptOptions): Promise<ScriptContext> {
+  const client = await ScriptContext.start(device, options);
   await client.run(`new Promise((ready) => {
     Quovane.PlatformInitializer.initialize("hybrid");
     Quovane.core.ApplicationLauncherFn(ready);

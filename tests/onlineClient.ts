@@ -1,11 +1,16 @@
 import type { Device } from "../dev/host/device";
 import type { StartedServer } from "../dev/server/servers";
 import { callClient, startClient } from "./offlineClient";
-import type { ScriptContext } from "./scriptContext";
+import type { ScriptContext, ScriptOptions } from "./scriptContext";
 
 /** Starts the client on a device, with a server and a user as the sign-in page leaves them; nobody is signed in yet. */
-export async function startOnline(device: Device, started: StartedServer, login = "ann"): Promise<ScriptContext> {
-  const client = await startClient(device);
+export async function startOnline(
+  device: Device,
+  started: StartedServer,
+  login = "ann",
+  options?: ScriptOptions,
+): Promise<ScriptContext> {
+  const client = await startClient(device, options);
   const known = {
     serverUrl: started.address,
     workspaceId: "0;Default",

@@ -42,6 +42,8 @@ export interface ScriptOptions {
   page?: string;
   clock?: TestClock;
   environment?: Partial<Environment>;
+  /** Stands before all that the context fetches, from its device and from elsewhere; `fetch` does it. */
+  reach?: (address: URL, request: RequestInit | undefined, fetch: () => Promise<Response>) => Promise<Response>;
 }
 
 /**
@@ -67,7 +69,8 @@ export class ScriptContext {
     return new ScriptContext(device, await script, options);
   }
 
-  private constructor(device: Device, code: vm.Script, { page = "MobileMainPage", clock, environment }: ScriptOptions) {
+  private constructor(device: Device, code: vm.Script, options: ScriptOptions) {
+    const { page = "MobileMainPage", clock, environment, reach = (_address, _request, fetch) => fetch() } = options;
     const timers = clock?.parts ?? {
       setTimeout: (work: () => void, milliseconds: number) => setTimeout(work, milliseconds),
     };
@@ -78,7 +81,9 @@ export class ScriptContext {
       if (this.isAlive) void this.page.call({ id, service, action, args: JSON.parse(JSON.stringify(args)) });
     };
     const address = `http://127.0.0.1/${device.name}/${page}.html`;
-    const fetchFromDevice = async (path: string, request?: RequestInit) => {
+    const fetchFromDevice = (path: string, request?: RequestInit) =>
+      reach(new URL(path, address), request, () => fetchByName(path, request));
+    const fetchByName = async (path: string, request?: RequestInit) => {
       const { pathname, search, host, hostname } = new URL(path, address);
       if (hostname !== "127.0.0.1") throw new TypeError(`No network: ${path}`);
       if (host !== hostname) return fetchWith(device.cookies, path, request);

@@ -1,0 +1,66 @@
+import { fork } from "node:child_process";
+import { rmSync } from "node:fs";
+import { availableParallelism } from "node:os";
+import { join } from "node:path";
+import { buildScript } from "./build.js";
+import { installPackages, root, stop } from "./install.js";
+
+// Synchronizes while all goes wrong that can. `npm run simulate -- 10000` tries so many seeds, for as many seconds at most as a
+// second number says, and tells of the first after which something was missing. `npm run simulate -- seed 42` shows that one
+// step by step.
+
+const [first = "300", second = "Infinity"] = process.argv.slice(2);
+const [count, limit] = [Number(first), Number(second)];
+if (!(limit > 0) || !(count > 0 || first === "seed")) stop("Say how many seeds, or `seed` and the number of one.");
+
+installPackages();
+const program = await buildSimulation();
+await buildScript();
+if (first === "seed") fork(program, [second]).on("exit", (code) => process.exit(code ?? 1));
+else await tryAll();
+
+/** Bundles the program that simulates; it finds the scripts of this folder where they are. */
+async function buildSimulation() {
+  const { build } = await import("vite");
+  const outDir = join(root, `build/simulation-${process.pid}`);
+  process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
+  await build({
+    ...{ root, configFile: false, publicDir: false, logLevel: "warn" },
+    build: {
+      ...{ ssr: join(root, "tests/simulation/main.ts"), target: "node20", outDir, minify: false, sourcemap: true },
+      rolldownOptions: { external: [/scripts\/\w+\.js$/] },
+    },
+  });
+  return join(outDir, "main.js");
+}
+
+async function tryAll() {
+  /** @typedef {import("../tests/simulation/main.ts").Report} Report */
+  /** @type {Report | undefined} */
+  let worst;
+  let next = 1;
+  let done = 0;
+  const began = Date.now();
+  const processes = Array.from({ length: Math.min(availableParallelism(), count) }, () => {
+    const child = fork(program, { execArgv: ["--enable-source-maps", "--max-semi-space-size=64"] });
+    child.on("message", (/** @type {"ready" | Report} */ report) => {
+      if (report !== "ready") {
+        done++;
+        if (report.faults.length > 0 && !(worst && worst.seed < report.seed)) worst = report;
+        if (done % 1000 === 0) console.log(`${done} seeds`);
+      }
+      // Those before the one that has failed are under way: one of them may fail, too.
+      if (next > count || worst || Date.now() - began > limit * 1000) child.disconnect();
+      else child.send(next++);
+    });
+    return new Promise((ended) => child.on("exit", ended));
+  });
+  const codes = await Promise.all(processes);
+  if (worst) {
+    const { seed, story, faults } = worst;
+    console.error([...story, "", ...faults, "", `Seed ${seed} failed: npm run simulate -- seed ${seed}`].join("\n"));
+    process.exit(1);
+  }
+  if (done < next - 1) stop(`A process ended before its time (${codes.join(", ")}).`);
+  console.log(`${done} seeds, and nothing was lost (${Math.round((Date.now() - began) / 1000)} s).`);
+}

@@ -1,0 +1,94 @@
+import type { Cookies } from "../../dev/host/cookies";
+import type { Answer, Incoming } from "../../dev/server/frame";
+import { BusinessServer } from "../../dev/server/server";
+import type { StartedServer } from "../../dev/server/servers";
+
+/** What can happen to a request. All but "lost" and "broken" are written before the answer goes astray. */
+export const troubles = ["lost", "unheard", "twice", "late", "torn", "broken"] as const;
+export type Trouble = (typeof troubles)[number];
+
+/** Between the client and its server: each request comes by here, and may fare badly. */
+export class Network {
+  /** Requests and transfers without an end so far, but for those whose answers don't come. */
+  underWay = 0;
+  /** Decides about each request on its way, and may do something meanwhile. */
+  watch: (incoming: Incoming) => Promise<Trouble | undefined> = async () => undefined;
+  private readonly lateAnswers = new Set<() => void>();
+
+  constructor(
+    private readonly started: StartedServer,
+    private readonly cookies: Cookies,
+  ) {
+    const { server } = started;
+    // It may have served another network before.
+    server.answer = (incoming) => this.pass(incoming, () => BusinessServer.prototype.answer.call(server, incoming));
+  }
+
+  private async pass(incoming: Incoming, serve: () => Promise<Answer | "cut">): Promise<Answer | "cut"> {
+    this.underWay++;
+    try {
+      const trouble = await this.watch(incoming);
+      if (trouble === "lost") return "cut";
+      if (trouble === "broken") return { status: 500, headers: { "content-type": "text/plain" }, body: "Out of order" };
+      if (trouble === "twice") await serve();
+      const answer = await serve();
+      if (trouble === "unheard" || answer === "cut") return "cut";
+      if (trouble === "torn") return { ...answer, headers: { ...answer.headers, "x-torn": "yes" } };
+      if (trouble === "late") return this.wait();
+      return answer;
+    } finally {
+      this.underWay--;
+    }
+  }
+
+  private wait(): Promise<"cut"> {
+    return new Promise((resolve) => this.lateAnswers.add(() => resolve("cut")));
+  }
+
+  /** Nobody waits any more for what is late. */
+  calm(): void {
+    for (const end of this.lateAnswers) end();
+    this.lateAnswers.clear();
+  }
+
+  /** Sends a page's request to the server, which is in the same process. */
+  async fetch(address: string, request: RequestInit = {}): Promise<Response> {
+    const { signal } = request;
+    signal?.throwIfAborted();
+    const ended = new Promise<never>((_, reject) =>
+      signal?.addEventListener("abort", () => reject(signal.reason), { once: true }),
+    );
+    ended.catch(() => {});
+    const headers = Object.fromEntries(new Headers(request.headers));
+    const cookie = this.cookies.headerFor(address);
+    const incoming = {
+      method: request.method ?? "GET",
+      address: address.slice(this.started.address.length).replace(/^0\//, ""),
+      headers: { ...headers, ...(cookie && { cookie }) },
+      body: Buffer.from((request.body ?? "") as string),
+    };
+    const answer = await Promise.race([this.started.server.answer(incoming), ended]);
+    if (answer === "cut") throw new TypeError("The connection was lost");
+    return this.receive(address, answer);
+  }
+
+  private receive(address: string, { status, headers = {}, body = "" }: Answer): Response {
+    const { "set-cookie": cookies = [], "x-torn": isTorn, ...others } = headers;
+    this.cookies.take(
+      address,
+      [cookies].flat().map((cookie) => `${cookie}; Path=/`),
+    );
+    const content = Buffer.from(body);
+    const torn = new ReadableStream({
+      start(stream) {
+        stream.enqueue(content.subarray(0, content.length / 2));
+        stream.error(new TypeError("The connection was lost"));
+      },
+    });
+    const isEmpty = status === 204 || status === 304;
+    return new Response(isEmpty ? null : isTorn ? torn : content, {
+      status,
+      headers: others as Record<string, string>,
+    });
+  }
+}

@@ -6,6 +6,8 @@ import type { Direction } from "./gestures";
 
 /** The animation that each element is in. */
 const running = new WeakMap<Element, ScreenAnimation>();
+/** Where elements were stopped on their way, and at what time of the document, which stands still between two frames. */
+const interrupted = new WeakMap<Element, { time: unknown; transform: string; opacity: string }>();
 const signs: Record<Direction, [x: number, y: number]> = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] };
 
 export type AnimationConfig = ConfigOf<ScreenAnimation>;
@@ -53,8 +55,18 @@ export class ScreenAnimation extends options(Evented, {
     this.fire("animationstart", this);
     const duration = prefersStillness() ? 0 : this.duration;
     if (duration === 0) return this.stop();
-    this.motion = element.animate(this.keyframes(), { duration, easing: this.easing, fill: "both" });
+    this.motion = element.animate(this.keyframesFor(element), { duration, easing: this.easing, fill: "both" });
     this.motion.onfinish = () => this.stop();
+  }
+
+  /** What moved when it was last seen goes on from there. */
+  private keyframesFor(element: HTMLElement): Keyframe[] {
+    const keyframes = this.keyframes();
+    const { time, transform, opacity } = interrupted.get(element) ?? {};
+    if (transform && time === document.timeline.currentTime) {
+      keyframes[0] = this.type === "fade" ? { opacity } : { transform };
+    }
+    return keyframes;
   }
 
   protected keyframes(): Keyframe[] {
@@ -76,6 +88,10 @@ export class ScreenAnimation extends options(Evented, {
     this.element = this.motion = this.done = null;
     if (running.get(element) === this) running.delete(element);
     if (motion) motion.onfinish = null;
+    if (motion?.playState === "running") {
+      const { transform, opacity } = getComputedStyle(element);
+      interrupted.set(element, { time: document.timeline.currentTime, transform, opacity });
+    }
     done?.();
     motion?.cancel();
     this.fire("animationend", this);

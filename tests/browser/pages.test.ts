@@ -43,6 +43,23 @@ test("a list is as it was left when the user comes back, however quickly he goes
   expect(await page.locator(".x-base-page").count()).toBe(1);
 });
 
+test("a page that is called back while it is sliding in goes back from where it is", async () => {
+  const places = await page.evaluate(() => {
+    const [contact, contacts] = ["GalleryContact", "GalleryContacts"];
+    const places = () => [contact, contacts].map((id) => document.getElementById(id)?.getBoundingClientRect().left);
+    const { util, Router } = (globalThis as Script).Quovane;
+    util.openPage({ controllerName: `Quovane.controller.${contact}`, viewXClass: `Quovane.view.${contact}` });
+    for (const animation of document.getAnimations()) animation.currentTime = 60;
+    const before = places();
+    Router.back();
+    return [before, places()];
+  });
+  expect(places[1]).toEqual(places[0]);
+  expect(places[0]?.[0]).toBeLessThan(300);
+  await settle();
+  expect(await title()).toEqual(["Contacts"]);
+});
+
 test("a single action runs at once; several are offered, until their button or the way back closes the offer", async () => {
   await page.getByText("Mei Tanaka").first().tap();
   await settle();

@@ -12,37 +12,55 @@ interface Quietness {
   ignoreNotifications?: boolean | null;
 }
 
+interface Follower {
+  progress?: (record: SyncRecord) => void;
+  ended?: () => void;
+  finish: (record: SyncRecord) => void;
+  failure: (exception: unknown) => void;
+}
+
 /**
- * Follows a synchronization that runs in a page of its own, from this one. Each `show` or `observe` ends with one event:
- * "finish", or "failure" (exception).
+ * Follows a synchronization that runs in a page of its own, from this one. Its end is one event for all who listen, however
+ * many have begun to follow it: "finish", or "failure" (exception).
  */
 class SyncServiceProgress extends Evented {
+  private followers = 0;
+
   /** The user waits, and reads how far it is. */
   show(): void {
     busyMask().show({ message: text("Sys.Synchronization.Label") });
-    syncService.observeProgress({
+    this.follow({
       progress: ({ progressInfo }) => {
         if (progressInfo?.message) busyMask().setMessage(progressInfo.message);
       },
+      ended: () => busyMask().hide(),
       finish: (record) => {
-        busyMask().hide();
         const exception = this.getExceptionFromData(record);
         if (exception) this.handleFailure(exception);
         else this.handleFinish();
       },
-      failure: (exception) => {
-        busyMask().hide();
-        this.handleFailure(exception);
-      },
+      failure: (exception) => this.handleFailure(exception),
     });
   }
 
   /** The user goes on working, and is told when it is done. */
   observe({ ignoreNotifications }: Quietness = {}): void {
-    syncService.observeProgress({
+    this.follow({
       finish: (data) => this.handleObserveFinish({ data, ignoreNotifications }),
       failure: (exception) => this.handleObserveFailure({ exception, ignoreNotifications }),
     });
+  }
+
+  /** Who began to follow later tells of the end: a run may have taken the place of the one that was followed first. */
+  private follow({ progress, ended, finish, failure }: Follower): void {
+    const follower = ++this.followers;
+    const tell =
+      <T>(end: (result: T) => void) =>
+      (result: T) => {
+        ended?.();
+        if (follower === this.followers) end(result);
+      };
+    syncService.observeProgress({ progress, finish: tell(finish), failure: tell(failure) });
   }
 
   getExceptionFromData({ exceptionData }: SyncRecord): Exception | null {

@@ -146,8 +146,11 @@ test("a second synchronization takes the place of one that may be stopped, and l
   await synchronize({ isCancelable: false });
   await synchronize();
   expect(heard).toEqual(["stop", "in service", "start"]);
+  Object.assign(record, { isCancelable: true });
+  await synchronize({ finish: () => heard.push("second finish") });
+  expect(heard.slice(3)).toEqual(["stop", "in service", "start"]);
   await endService({ progressInfo: { message: "", isComplete: true } });
-  expect(heard.slice(3)).toEqual(["notification: Synchronization complete", "finish"]);
+  expect(heard.slice(6)).toEqual(["notification: Synchronization complete", "finish", "second finish"]);
 });
 
 test("a run in this page shows its progress, keeps the user there, and frees them however it ends", async () => {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Controls } from "../dev/host/controls";
 import type { Device } from "../dev/host/device";
+import { id } from "../dev/server/tests/smallCompany";
 import { ScriptContext } from "./scriptContext";
 import { SynchronizingClient } from "./synchronizingClient";
 
@@ -26,8 +27,18 @@ function runPages(device: Device): void {
   });
 }
 
+/** Before this request the phone kills the page in the background. */
+let killedAt = Number.POSITIVE_INFINITY;
+
 async function startPage(device: Device): Promise<ScriptContext> {
-  const context = await ScriptContext.start(device, { page: "SyncServicePage" });
+  let requests = 0;
+  const context: ScriptContext = await ScriptContext.start(device, {
+    page: "SyncServicePage",
+    reach: async (_address, _request, fetch) => {
+      if (++requests === killedAt) context.kill();
+      return fetch();
+    },
+  });
   context.run(`
     Quovane.PlatformInitializer.initialize("hybrid");
     Quovane.core.ApplicationLauncherFn(() => Quovane.SyncServiceLauncher.launchApplication());
@@ -44,9 +55,15 @@ function synchronize(Quovane: Client): void {
   const mask = { show: nothing, showImmediately: nothing, hide: nothing, setMessage: see, isMasked: () => true };
   Quovane.define("Quovane.Mask", { singleton: true, ...mask });
   Quovane.SyncService.progressInterval = 20;
-  Quovane.SyncUtils.synchronizeInService({ redirect: () => see("redirect") });
+  Quovane.SyncUtils.synchronizeInService({ finish: () => see("finish"), redirect: () => see("redirect") });
 }
 const lastSeen = () => client.call((Quovane: Client) => Quovane.seen.at(-1));
+
+const isComplete = () =>
+  client.call(async (Quovane: Client) => {
+    const { progressInfo } = await new Promise<Client>((success) => Quovane.SyncService.getSyncData({ success }));
+    return progressInfo.isComplete === true;
+  });
 
 test("a first synchronization in the background that is killed halfway is begun again, and leaves nothing half done", async () => {
   client.controls.rule({ match: { path: "/ContactCollection" }, do: { hold: "contacts" } });
@@ -66,4 +83,26 @@ test("a first synchronization in the background that is killed halfway is begun 
   const records = await client.read("here");
   expect(records).toEqual(await client.read("at the server"));
   expect(Object.keys(records).length).toBeGreaterThan(8);
+});
+
+test("whenever the phone kills it, the next synchronization brings both sides together", async () => {
+  for (const [index, request] of [4, 8, 12, 16, 20, 24].entries()) {
+    const created = id(20 + index);
+    await client.do(
+      { model: "Contact", id: id(2), values: { Name: `Ben ${index}` } },
+      { model: "Contact", id: created, values: { Id: created, Name: `New ${index}` }, isNew: true },
+    );
+    client.controls.row({ model: "Account", id: id(101), values: { Name: `Alpha ${index}` } });
+    killedAt = request;
+    await client.call(synchronize);
+    await expect.poll(lastSeen).toBe("finish");
+    expect.soft(await isComplete(), `killed at request ${request}`).toBe(false);
+    killedAt = Number.POSITIVE_INFINITY;
+    await client.call(synchronize);
+    await expect.poll(lastSeen).toBe("finish");
+    expect(await isComplete()).toBe(true);
+    const records = await client.read("here");
+    expect.soft(records, `killed at request ${request}`).toEqual(await client.read("at the server"));
+    expect.soft([records[id(2)]?.Name, records[created]?.Name]).toEqual([`Ben ${index}`, `New ${index}`]);
+  }
 });

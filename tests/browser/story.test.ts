@@ -61,3 +61,27 @@ test("servers are offered as the user types, and quick taps on the version switc
   await loaded;
   await expect.poll(isShown).toBe(true);
 });
+
+test("on iOS a user signs in with the certificate that the server wants", async () => {
+  phone = new Phone();
+  await phone.control("answer", "QVNativeUtils", "getCertificatePaths", { value: ["ann.pfx", "old.pfx"] });
+  const page = await phone.open("gallery.html", "#empty");
+  await page.context().addInitScript(() => {
+    const userAgent = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_2 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148";
+    Object.defineProperty(navigator, "userAgent", { get: () => userAgent, configurable: true });
+  });
+  await page.goto(phone.address("LoginPage.html"));
+  await page.evaluate(() =>
+    fetch("server/__dev/auth", { method: "POST", body: JSON.stringify({ type: "Certificate" }) }),
+  );
+  await button(page, "Continue").tap();
+  await button(page, "Login").tap();
+  expect(await page.getByText("Required field").count()).toBe(2);
+  await page.getByRole("combobox", { name: "Certificate" }).press("Enter");
+  await page.getByText("ann.pfx").tap();
+  await page.getByLabel("Password").fill("secret");
+  await page.keyboard.press("Enter");
+  await page.getByRole("status").getByText("Loading structure").waitFor();
+  const installed = await phone.control<{ args: unknown[] }[]>("calls", "QVClientCertificatePlugin");
+  expect(installed.map(({ args }) => args)).toEqual([["ann.pfx", "***"], []]);
+});

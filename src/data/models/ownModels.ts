@@ -219,6 +219,8 @@ export const otherModels = {
     primaryDisplayColumnName: "Url",
     columns: { Id: string, Url: string, UserName: string, Password: string },
   },
+  /** A certificate among the application's files, to be chosen for signing in. */
+  "Quovane.model.CertificatePageFile": { primaryDisplayColumnName: "Path", columns: { Id: string, Path: string } },
   "Quovane.model.FoldersModel": {
     also: "Quovane.FoldersModel",
     primaryDisplayColumnName: "Name",

@@ -1,9 +1,7 @@
-import { NotImplementedException } from "#core/failures/exceptions";
 import { busyMask } from "#core/services/busyMask";
 import { router } from "#device/router/router";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { further } from "#toolkit/classes/base";
-import { classNameOf } from "#toolkit/classes/registry";
 import { BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
 
 /** Signs in with what is stored, or with what the user enters on a page of ours. Each sign-in is an object of its own. */
@@ -39,10 +37,5 @@ export abstract class PageLoginProvider extends BaseLoginProvider {
 
   abstract signIn(config: Answers): void;
 
-  /** There is no such page yet. */
-  openPage(): void {
-    answer(this.initialConfig as LoginConfig, () => {
-      throw NotImplementedException.create({ className: classNameOf(this), methodName: "openPage" });
-    });
-  }
+  abstract openPage(): void;
 }

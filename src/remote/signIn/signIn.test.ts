@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { AuthenticationException, NotImplementedException } from "#core/failures/exceptions";
+import { AuthenticationException } from "#core/failures/exceptions";
 import { platform } from "#core/platform/platform";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
@@ -119,7 +119,6 @@ test("a certificate is given to the device once, and refused by the server in it
   const Exception = { Type: "System.Security.SecurityException", Message: "Out of date" };
   answer = () => new Response(JSON.stringify({ Code: 1, Exception }));
   await expect(login()).rejects.toMatchObject({ message: "Out of date" });
-  await expect(login({})).rejects.toBeInstanceOf(NotImplementedException);
   expect(install).toHaveBeenCalledTimes(1);
 });
 

@@ -152,6 +152,27 @@ test("without a connection one page says so, and leads back as soon as there is 
   expect(await run("steps.slice(-2)")).toEqual(["Quovane.view.SettingsPage", "Quovane.view.SettingsPage"]);
 });
 
+test("when the server asks anew who the user is, the page starts again after the sign-in, unless told otherwise", async () => {
+  await start("phone");
+  await run(`{
+    Quovane.LoginManager.login = (config) => {
+      steps.push("login");
+      config.success();
+    };
+    Quovane.util.reloadPage = () => void steps.push("reload");
+  }`);
+  await run("Quovane.Application.handleAuthenticationFailure(); Quovane.Mask.show()");
+  await run("Quovane.Application.handleAuthenticationFailure({ success: () => void steps.push('go on') })");
+  expect(await run("[steps.splice(0), Quovane.Mask.isMasked()]")).toEqual([
+    ["login", "reload", "login", "go on"],
+    false,
+  ]);
+  await run("Quovane.Application.handleAuthenticationFailure({ showMessage: true })");
+  expect(await run("steps")).toEqual([]);
+  await page.getByRole("button", { name: "OK" }).tap();
+  expect(await run("steps")).toEqual(["login", "reload"]);
+});
+
 test("an invitation goes with a tap beside it, and each is a new one", async () => {
   await start("phone");
   await run(`{

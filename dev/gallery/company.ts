@@ -3,12 +3,16 @@ import { type ColumnType, ColumnTypes } from "../../src/core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "../../src/data/models/baseModel";
 import { defineModel } from "../../src/data/models/modelFactory";
 import { modelUtils } from "../../src/data/models/modelUtils";
+import type { DataOperation } from "../../src/data/proxies/dataOperation";
+import { proxyChoice } from "../../src/data/proxies/proxyChoice";
 import { recordPage } from "../../src/sdk/recordPage";
 import { applicationConfig } from "../../src/structure/applicationConfig";
 import { structureLoader } from "../../src/structure/loading/structureLoader";
+import { published } from "../../src/toolkit/classes/publish";
 import { findType, root } from "../../src/toolkit/classes/registry";
 import { environment } from "../../src/toolkit/environment";
 import { HasManyAssociation } from "../../src/toolkit/records/association";
+import type { OperationCallback } from "../../src/toolkit/records/proxy";
 import { Store } from "../../src/toolkit/records/store";
 import { configuration } from "../server/company/configuration";
 import { activityCategory, activityStatus, communicationType, dealStage } from "../server/company/ids";
@@ -27,6 +31,18 @@ const simple: Record<string, Record<string, string>> = {
   ActivityStatus: { [activityStatus.planned]: "Planned", [activityStatus.done]: "Done" },
   ActivityCategory: { [activityCategory.meeting]: "Meeting", [activityCategory.call]: "Call" },
 };
+
+/** What is there to be looked up, by model. */
+const tables: Record<string, BaseModel[]> = {};
+
+/** Stands in for the database. */
+@published("Quovane.GalleryProxy", { type: "gallery" })
+export class CompanyProxy extends MemoryProxy {
+  override read(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    this.records = tables[operation.model?.getName() ?? ""] ?? [];
+    super.read(operation, callback, scope);
+  }
+}
 
 let records: Record<"Contact" | "Deal" | "Activity", BaseModel> | undefined;
 
@@ -68,6 +84,8 @@ function setUp(): void {
   for (const name of ["Contact", "Account", "Deal"]) {
     Object.assign(applicationConfig.getModelConfig(name), { Preview: `${name}Preview`, Edit: `${name}Edit` });
   }
+  const getProxyName = () => "gallery";
+  Object.assign(proxyChoice(), { getProxyName, getProxyByType: getProxyName, getOfflineProxy: getProxyName });
   // Their modules have run.
   structureLoader.modelsCache.push(...models.map(({ name }) => name));
   for (const { modelName, columnSets } of applicationConfig.models.getRange()) {
@@ -143,13 +161,12 @@ function makeRecords() {
     Contact: contact,
     Owner: owner,
   });
-  const read: Record<string, BaseModel[]> = {
+  Object.assign(tables, {
     Country: [germany, norway],
     City: [karlsruhe, bergen],
     Account: [account],
     Contact: [owner, contact],
     Deal: [deal],
-  };
-  for (const [name, rows] of Object.entries(read)) classOf(name).setProxy(MemoryProxy.create({ records: rows }));
+  });
   return { Contact: contact, Deal: deal, Activity: activity };
 }

@@ -1,5 +1,6 @@
 import { FilterLogicalOperations } from "../../src/core/vocabulary/enums";
 import type { Filter } from "../../src/data/filters/filter";
+import { isRecord } from "../../src/data/models/converters";
 import type { DataOperation } from "../../src/data/proxies/dataOperation";
 import { options } from "../../src/toolkit/classes/options";
 import { DataProxy, type OperationCallback } from "../../src/toolkit/records/proxy";
@@ -19,10 +20,11 @@ export class MemoryProxy extends options(DataProxy, { records: [] as readonly Re
 }
 
 function passes(record: RecordModel, { subfilters, logicalOperation, property, value }: Filter): boolean {
-  if (!subfilters)
-    return String(record.get(property ?? ""))
-      .toLowerCase()
-      .startsWith(String(value).toLowerCase());
+  if (!subfilters) {
+    const held = record.get(property ?? "");
+    const text = String(isRecord(held) ? held.getId() : held);
+    return text.toLowerCase().startsWith(String(value).toLowerCase());
+  }
   const isOr = logicalOperation === FilterLogicalOperations.Or;
   return isOr ? subfilters.some((one) => passes(record, one)) : subfilters.every((one) => passes(record, one));
 }

@@ -68,6 +68,11 @@ export class Controls {
     backgroundOf(this.phone).run(null, run);
   }
 
+  /** The name of the picture that is taken or picked next, such as "tower.png"; any other text is a failure. */
+  picture(given: string): void {
+    this.phone.settings.picture = given;
+  }
+
   /** Ends the script contexts of an entry page without warning. */
   kill(name: string): void {
     for (const page of [...this.phone.pages]) {

@@ -4,6 +4,8 @@ export interface Settings {
   locale: string;
   device: { model: string; system: string; version: string; orientation: string };
   location: Record<string, unknown>;
+  /** The name of the picture that the camera and the photo library give, or the text with which they fail. */
+  picture: string;
   /** False between "pause" and "resume". */
   isActive: boolean;
 }
@@ -21,5 +23,6 @@ export const defaults = (): Settings => ({
     isFromMockProvider: false,
     isLastKnownLocation: false,
   },
+  picture: "photo.png",
   isActive: true,
 });

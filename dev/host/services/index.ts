@@ -1,5 +1,6 @@
 import { applicationInfo } from "./applicationInfo";
 import { zip } from "./archives";
+import { camera, cameraPreview } from "./camera";
 import { copyDatabase } from "./copyDatabase";
 import { database } from "./database";
 import { externalLoginPage } from "./externalLoginPage";
@@ -26,6 +27,8 @@ export const services: Record<string, Service> = {
   QVApplicationInfo: applicationInfo,
   QVCookie: cookie,
   QVAuthEnginePlugin: authEngine,
+  QVCamera: camera,
+  QVCameraPreview: cameraPreview,
   QVServicesPlugin: serverServices,
   QVExternalLoginPage: externalLoginPage,
   QVQueryExecutorPlugin: queryExecutor,

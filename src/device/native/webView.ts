@@ -12,10 +12,22 @@ import { callHost } from "#device/plugins/bridge";
  *   cancelAll; subscribe("click" or "clear") answers for every notification tapped or cleared.
  * - QVApplication: exit, hideSplashScreen; openAddress(address, isExternal) opens it, in the system's browser or in the
  *   application for such addresses when it is external.
+ * - QVCamera: getPicture takes { sourceType: "camera" or "library", destinationType, quality, … } and gives an address;
+ *   getFolders gives Android's { externalStorage, externalCache }.
+ * - QVCameraPreview: startCamera shows what the camera sees; takePicture({ width, height, quality }) gives the address of
+ *   the picture that the user takes then; stopCamera.
  */
 export function callWebView<T = unknown>(service: WebViewService, action: string, ...args: unknown[]): Promise<T> {
   return callHost<T>(service, action, args);
 }
 
 export type WebViewService =
-  "QVDevice" | "QVConnection" | "QVLocale" | "QVStatusBar" | "QVShare" | "QVLocalNotification" | "QVApplication";
+  | "QVDevice"
+  | "QVConnection"
+  | "QVLocale"
+  | "QVStatusBar"
+  | "QVShare"
+  | "QVLocalNotification"
+  | "QVApplication"
+  | "QVCamera"
+  | "QVCameraPreview";

@@ -130,9 +130,10 @@ export class AppSyncModule extends withSteps(steps) {
   static getSyncSteps(): StepName[] {
     const { Structure, ImportData, ImportInitialData } = SyncSteps;
     const sync = this.latestSync as FullRun;
+    sync.isToSignIn = this.getShouldRelogin();
     return [
       "getSystemInfo",
-      ...when(this.getShouldRelogin(), "logout", "login"),
+      ...when(sync.isToSignIn, "logout", "login"),
       ...when(sync.isAvailable(Structure), "syncFeatures", "syncStructure"),
       ...when(!sync.isAvailable(Structure), "loadAppConfig"),
       "loadAppStructure",

@@ -10,7 +10,7 @@ import { sqlValues } from "#database/sql/literals";
 interface Owner {
   server: string;
   userId: string;
-  /** The name with which the user is known to have signed in. */
+  /** The name with which the user signed in. */
   login: string | null;
 }
 
@@ -22,33 +22,41 @@ const ofUser = new Set(["SysMobileLog", "SysMobileSyncErrorLog", "SysMobileSyncD
 /** The server, whichever way its address is written. */
 const serverOf = (address: string) => address.replace(/^https?:\/\/|\/+$/gi, "").toLowerCase();
 
-const ownerNow = (userId: string, login: string | null): Owner => ({
-  ...{ server: serverOf(currentUserInfo.serverUrl), userId: userId.toLowerCase(), login },
+const ownerNow = (userId: string): Owner => ({
+  ...{ server: serverOf(currentUserInfo.serverUrl), userId: userId.toLowerCase(), login: currentUserInfo.login },
 });
 
+const isSameUser = (known: Owner, now: Owner) => known.server === now.server && known.userId === now.userId;
+
+async function readOwner(): Promise<Owner | null> {
+  return (decode((await systemData.getValue(key)) ?? "", true) as Owner | null | undefined) ?? null;
+}
+
 /** What is done on the device from now on is this user's. */
-export function rememberUser(userId: string, login: string | null): Promise<void> {
-  return systemData.setValue(key, JSON.stringify(ownerNow(userId, login)));
+export function rememberUser(userId: string): Promise<void> {
+  return systemData.setValue(key, JSON.stringify(ownerNow(userId)));
+}
+
+/** Whether this user has synchronized last, with the name that is typed in now. */
+export async function isKnownUser(userId: string): Promise<boolean> {
+  const known = await readOwner();
+  return known !== null && isSameUser(known, ownerNow(userId)) && known.login === currentUserInfo.login;
 }
 
 /**
  * The changes of somebody else must not reach the server in this user's name: they go, with all records, and everything is
- * imported anew. Answers whether the name that was typed is known to be this user's: an older session may still be going on.
+ * imported anew.
  */
-export async function dropWorkOfOthers(userId: string, hasJustSignedIn: boolean): Promise<boolean> {
-  const login = hasJustSignedIn ? currentUserInfo.login : null;
-  const owner = ownerNow(userId, login);
-  const known = decode((await systemData.getValue(key)) ?? "", true) as Owner | undefined;
-  const isSame = known?.server === owner.server && known.userId === owner.userId;
-  if (known && !isSame) await dropAll(owner);
-  else if (!known || (hasJustSignedIn && known.login !== login)) await rememberUser(userId, login);
-  return isSame && known.login === currentUserInfo.login;
-}
-
-/** All at once: what the new user does from then on is that user's. */
-async function dropAll(owner: Owner): Promise<void> {
+export async function dropWorkOfOthers(userId: string): Promise<void> {
+  const known = await readOwner();
+  const owner = ownerNow(userId);
+  if (!known || isSameUser(known, owner)) {
+    if (known?.login !== owner.login) await rememberUser(userId);
+    return;
+  }
   const isKept = (table: string) => Object.hasOwn(systemModels, table) && !ofUser.has(table);
   const value = sqlValues.convert(JSON.stringify(owner), ColumnTypes.string);
+  // All at once: what the new user does from then on is that user's.
   await runSqls([
     ...(await emptyingSqls(isKept)),
     `UPDATE [SysMobileData] SET [Value] = ${value} WHERE [Key] = '${key}'`,

@@ -103,9 +103,18 @@ test("what somebody has done stays with the device until another user has signed
   await client.synchronize();
   expect(await nameAtServer()).toBe("by Ann");
   await change("by Ann, too");
+  // Somebody else had a look at the server meanwhile: Ben's session goes on, but it is Ann who synchronizes.
+  await client.signIn("ben");
+  await client.call(({ LoginManager }: any) => {
+    return new Promise((success, failure) => LoginManager.login({ authOnly: true, success, failure }));
+  });
+  await client.signIn("ann");
+  await client.synchronize();
+  expect(await nameAtServer()).toBe("by Ann, too");
+  await change("by Ann, again");
   await client.signIn("ben");
   expect((await client.synchronize()).end).toBe("success");
-  expect(await nameAtServer()).toBe("by Ann");
+  expect(await nameAtServer()).toBe("by Ann, too");
   await expectSame();
   expect(await client.call(({ CurrentUserInfo }: any) => CurrentUserInfo.userId)).toBe(id(902));
 });

@@ -71,8 +71,10 @@ export interface RunPart {
 export class FullRun {
   readonly syncOptions: SyncOptions;
   readonly availableSyncSteps: readonly number[];
-  /** Whether the server has named the user whose name was typed, and not the one of an older session. */
-  isUserCertain = true;
+  /** Whether the run signs in by itself. */
+  isToSignIn = false;
+  /** Whether it isn't certain yet who the user is. */
+  isUserOpen = false;
   /** The language that the server holds for the user. */
   culture: string | undefined;
   cultureChanged = false;

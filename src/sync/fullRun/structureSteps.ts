@@ -106,8 +106,8 @@ async function downloadStructure(sync: FullRun): Promise<void> {
   );
   appStructureLoader.clearCache();
   // The database may have come with it.
-  const { userId, login } = currentUserInfo;
-  if (sync.appSyncConfig.isFirstSync && userId) await rememberUser(userId, login);
+  const { userId } = currentUserInfo;
+  if (sync.appSyncConfig.isFirstSync && userId) await rememberUser(userId);
   sync.tell("synchronizationStepCompleted", { syncStep: SyncSteps.Structure });
 }
 

@@ -4,7 +4,7 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
 import { promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
-import { dropWorkOfOthers } from "./formerUser";
+import { dropWorkOfOthers, isKnownUser } from "./formerUser";
 import type { FullRun } from "./fullRun";
 
 interface SystemInfo {
@@ -23,26 +23,33 @@ async function askServer(): Promise<SystemInfo> {
 export async function learnSystemInfo(sync: FullRun): Promise<void> {
   const { ProductInfo: productInfo, UserInfo: user } = await askServer();
   await promised((answers) => dataUtils.saveProductInfo({ productInfo, ...answers }));
-  sync.isUserCertain = await learnUser(sync, user, false);
+  if (!isUser(user)) return;
+  // The session may still be that of somebody who was signed in before: the run's own sign-in will tell.
+  sync.isUserOpen = sync.isToSignIn && !(await isKnownUser(user.UserId));
+  if (!sync.isUserOpen) await learnUser(sync, user);
 }
 
-/** Whoever has typed another name since the last run may be somebody else, now that the run has signed in. */
+/** Asks once more who the user is, if that was open until the sign-in. */
 export async function confirmUser(sync: FullRun): Promise<void> {
-  if (!sync.isUserCertain) await learnUser(sync, (await askServer()).UserInfo, true);
+  if (!sync.isUserOpen) return;
+  const { UserInfo: user } = await askServer();
+  if (isUser(user)) await learnUser(sync, user);
 }
 
-async function learnUser(sync: FullRun, user: SystemInfo["UserInfo"], hasJustSignedIn: boolean): Promise<boolean> {
-  if (!isPlainObject(user) || typeof user.UserId !== "string") return true;
-  const isCertain = await dropWorkOfOthers(user.UserId, hasJustSignedIn);
+type User = Record<string, unknown> & { UserId: string };
+
+const isUser = (user: unknown): user is User => isPlainObject(user) && typeof user.UserId === "string";
+
+async function learnUser(sync: FullRun, user: User): Promise<void> {
+  await dropWorkOfOthers(user.UserId);
   const known: Record<string, unknown> = currentUserInfo.getData();
   if (user.CultureName) {
     sync.culture = String(user.CultureName);
-    sync.cultureChanged ||= sync.culture !== known.CultureName;
+    sync.cultureChanged = sync.culture !== known.CultureName;
   }
   const changed = userColumns.filter((name) => Object.hasOwn(user, name) && user[name] !== known[name]);
-  if (changed.length === 0) return isCertain;
+  if (changed.length === 0) return;
   const data = Object.fromEntries(changed.map((name) => [name, user[name]]));
   await promised<void>((answers) => settingsManager().save({ data, ...answers }));
   for (const name of changed) Object.assign(currentUserInfo, { [currentUserInfo.getPropertyName(name)]: user[name] });
-  return isCertain;
 }

@@ -50,3 +50,31 @@ test("a first synchronization in the background is followed from the main page, 
   const rows = await phone.control("database", "SELECT COUNT(*) AS contacts FROM Contact");
   expect([rows, phone.errors]).toEqual([[{ contacts: 20 }], []]);
 });
+
+test("in a browser the background is a frame of the main page, which is gone when its run has ended", async () => {
+  const browser = new Phone({ query: "platform=webkit" });
+  const page = await browser.openQuiet();
+  const run = (hideNotifications: boolean) =>
+    page.evaluate(async (hideNotifications) => {
+      const { SyncService } = (globalThis as Script).Quovane;
+      const ask = (name: string, config = {}) =>
+        new Promise<Script>((success, failure) => SyncService[name]({ ...config, success, failure }));
+      const before = await ask("getSyncData");
+      await ask("run", { progressInfo: { message: "Go" }, syncSteps: [1], hideNotifications });
+      const frame = document.getElementById("syncservice") as HTMLIFrameElement;
+      const { isStarted, syncSteps } = await ask("getSyncData");
+      return [before.isStarted, isStarted, syncSteps, frame.style.backgroundColor, frame.offsetHeight];
+    }, hideNotifications);
+  expect(await run(true)).toEqual([false, true, [1], "lightgray", 40]);
+  // Without settings it has nothing to synchronize, and says so.
+  await page.locator("#syncservice").waitFor({ state: "detached" });
+  const record = await page.evaluate("SyncServiceData");
+  expect(record).toMatchObject({ isStarted: false, exceptionData: expect.anything() });
+
+  expect(await run(false)).toEqual([false, true, [1], "aqua", 40]);
+  await page.evaluate(
+    () => new Promise<void>((success) => (globalThis as Script).Quovane.SyncService.stopSync({ success })),
+  );
+  expect([await page.locator("#syncservice").count(), browser.errors]).toEqual([0, []]);
+  await browser.close();
+});

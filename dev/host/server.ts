@@ -166,6 +166,8 @@ function sendFile(response: ServerResponse, folder: string, path: string): void 
     return end(response, 404);
   }
   if (extname(file) === ".html") return sendPage(response, readFileSync(file, "utf8"));
-  response.writeHead(200, headers(extname(file)));
+  // The build names these by their content.
+  const cached = path.startsWith("assets/") && { "cache-control": "max-age=31536000, immutable" };
+  response.writeHead(200, { ...headers(extname(file)), ...cached });
   pipeline(createReadStream(file), response, () => undefined);
 }

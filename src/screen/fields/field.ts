@@ -37,6 +37,11 @@ export class Field extends options(Component, {
     return node("div", "", this.labelElement, this.outerElement);
   }
 
+  override initialize(): void {
+    super.initialize();
+    this.describeInput();
+  }
+
   /** The element that the label belongs to; none where the component takes no input. */
   get inputElement(): HTMLElement | null {
     return this.component instanceof FieldInput ? this.component.inputElement : null;
@@ -51,14 +56,14 @@ export class Field extends options(Component, {
     if (!component) return;
     component.setParent(this);
     this.outerElement.prepend(component.element.dom);
-    this.describeInput();
+    this.inputChanged();
   }
 
   updateLabel(label: string | null): void {
     this.labelElement.textContent = label ?? "";
     this.labelElement.hidden = !label;
     this.element.toggleCls("x-labelled", Boolean(label));
-    this.describeInput();
+    this.inputChanged();
   }
 
   updateLabelAlign(align: LabelAlign, old?: LabelAlign): void {
@@ -76,21 +81,26 @@ export class Field extends options(Component, {
 
   updateRequired(required: boolean): void {
     this.element.toggleCls("x-field-required", required);
-    this.describeInput();
+    this.inputChanged();
   }
 
   updateReadOnly(readOnly: boolean): void {
     this.element.toggleCls("x-read-only", readOnly);
-    this.describeInput();
+    this.inputChanged();
   }
 
   override updateDisabled(disabled: boolean): void {
     super.updateDisabled(disabled);
-    this.describeInput();
+    this.inputChanged();
   }
 
   override updateAccessibleName(): void {
-    this.describeInput();
+    this.inputChanged();
+  }
+
+  /** The first configuration is told as a whole. */
+  protected inputChanged(): void {
+    if (!this.isConfiguring) this.describeInput();
   }
 
   /** Tells the input element what the field knows: its name for screen readers, and whether it may be used. */

@@ -158,7 +158,7 @@ export class TextField extends options(Field, {
     const isText = typeof placeHolder === "string";
     this.input?.setConfig({ placeHolder: mark && isText ? `${placeHolder} ${mark}` : placeHolder });
     setAttribute(this.labelElement, "data-mark", isText ? null : mark);
-    this.describeInput();
+    this.inputChanged();
   }
 
   override updateRequired(required: boolean): void {

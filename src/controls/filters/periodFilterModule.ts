@@ -42,18 +42,18 @@ export class PeriodFilterModule extends options(BaseFilterModule, {
     const [start, due] = [field?.getStartDate(), field?.getDueDate()];
     if (!start && !due) return null;
     const filters: Filter[] = [];
-    const add = (
-      property: string | null,
-      compareType: Filter["compareType"],
-      date: Date,
-      ...time: [number, number]
-    ) => {
-      const value = new Date(date);
-      value.setHours(...time, time[1], 0);
-      filters.push(Filter.create({ property, compareType, value }));
-    };
-    if (start && !isEmptyDate(start)) add(this.endDateColumnName, ComparisonTypes.GreaterOrEqual, start, 0, 0);
-    if (due && !isEmptyDate(due)) add(this.startDateColumnName, ComparisonTypes.LessOrEqual, due, 23, 59);
+    if (start && !isEmptyDate(start)) {
+      const value = new Date(new Date(start).setHours(0, 0, 0, 0));
+      filters.push(
+        Filter.create({ property: this.endDateColumnName, compareType: ComparisonTypes.GreaterOrEqual, value }),
+      );
+    }
+    if (due && !isEmptyDate(due)) {
+      const value = new Date(new Date(due).setHours(23, 59, 59, 0));
+      filters.push(
+        Filter.create({ property: this.startDateColumnName, compareType: ComparisonTypes.LessOrEqual, value }),
+      );
+    }
     return Filter.group(filters);
   }
 }

@@ -106,3 +106,21 @@ test("whenever the phone kills it, the next synchronization brings both sides to
     expect.soft([records[id(2)]?.Name, records[created]?.Name]).toEqual([`Ben ${index}`, `New ${index}`]);
   }
 });
+
+test("a run that may be stopped ends by itself before the next one begins", async () => {
+  client.controls.rule({ match: { path: "getSystemInfo" }, do: { hold: "first step" } });
+  await client.call((Quovane: Client) => Quovane.SyncUtils.synchronizeInService({ isCancelable: true }));
+  await client.controls.held({ name: "first step" });
+  client.device.calls.length = 0;
+  await client.call((Quovane: Client) =>
+    Quovane.SyncUtils.proceedIfSyncNotStarted({
+      notStartedCallback: () => Quovane.SyncUtils.synchronizeInService({ finish: () => Quovane.seen.push("second") }),
+    }),
+  );
+  const calls = (action: string) => client.device.calls.filter((call) => call.action === action).length;
+  await expect.poll(() => calls("stopSync")).toBe(1);
+  expect(calls("run")).toBe(0);
+  client.controls.release({ name: "first step" });
+  await expect.poll(lastSeen).toBe("second");
+  expect([await isComplete(), calls("run"), calls("stop")]).toEqual([true, 1, 2]);
+});

@@ -96,6 +96,11 @@ export class Controls {
     switches.userValues = { ...switches.userValues, [account]: { ...switches.userValues[account], ...values } };
   }
 
+  /** Gives a user another password. */
+  password({ account, password }: { account: string; password: string }): void {
+    this.server.passwords.set(account, password);
+  }
+
   setting({ code, value }: { code: string; value: string | number | boolean | null }): void {
     putSetting(this.server.store, colleague(this.server), code, value);
   }

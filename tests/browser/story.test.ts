@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
+import type { Script } from "../contracts/client";
 import { Phone } from "./phone";
 
 let phone: Phone;
@@ -11,6 +12,24 @@ async function signIn(page: Page, login: string, password: string): Promise<void
   await page.getByLabel("Username").fill(login);
   await page.getByLabel("Password").fill(password);
   await page.keyboard.press("Enter");
+}
+
+/** The tables in which the device still has rows. */
+function findFilledTables(page: Page): Promise<string[]> {
+  return page.evaluate(async () => {
+    const { Quovane } = globalThis as Script;
+    const read = async (sql: string): Promise<Script[]> => {
+      const [{ rows }] = await new Promise<Script>((success, failure) =>
+        Quovane.DBExecutor.executeSql({ sqls: [sql], success, failure }),
+      );
+      return Array.from({ length: rows.length }, (_, index) => rows.item(index));
+    };
+    const filled: string[] = [];
+    for (const { name } of await read("SELECT name FROM sqlite_master WHERE type = 'table' ORDER BY name")) {
+      if ((await read(`SELECT 1 FROM [${name}] LIMIT 1`)).length > 0) filled.push(name);
+    }
+    return filled;
+  });
 }
 
 test.each([
@@ -27,6 +46,39 @@ test.each([
     await button(page, "OK").tap();
     await signIn(page, " ann ", inject("password"));
     await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+
+    const choose = (name: string) => page.getByRole("navigation").getByText(name).tap();
+    const openMenu = () => button(page, "Select Section").tap();
+    await choose("Contacts");
+    await page.getByText("Aaron Ashdown").waitFor();
+    await openMenu();
+    await choose("Deals");
+    await page.getByText("Proposal").first().waitFor();
+    const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+    await page.setViewportSize({ width: height, height: width });
+    await page.reload();
+    await choose("Settings");
+
+    await page.route("**/server/**", (route) => route.abort());
+    await button(page, "Synchronization").tap();
+    await page.getByText("No Internet connection").waitFor();
+    await button(page, "OK").tap();
+    await page.unroute("**/server/**");
+
+    const control = (name: string, body: object) =>
+      fetch(phone.address(`server/__dev/${name}`), { method: "POST", body: JSON.stringify(body) });
+    await control("password", { account: "ann", password: "changed" });
+    await control("expire", {});
+    await button(page, "Synchronization").tap();
+    await page.getByText("Authentication error").waitFor();
+    await button(page, "Ok").tap();
+    await signIn(page, "ann", "changed");
+
+    await choose("Log out");
+    await button(page, "Yes").tap();
+    await page.waitForURL(/LoginPage/);
+    await button(page, "Continue").waitFor();
+    expect(await findFilledTables(page)).toEqual(["SysMobileApplicationSettings", "SysMobileServer"]);
     expect(phone.errors).toEqual([]);
   },
   180_000,

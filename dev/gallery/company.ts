@@ -5,11 +5,10 @@ import { defineModel } from "../../src/data/models/modelFactory";
 import { modelUtils } from "../../src/data/models/modelUtils";
 import type { DataOperation } from "../../src/data/proxies/dataOperation";
 import { proxyChoice } from "../../src/data/proxies/proxyChoice";
-import { recordPage } from "../../src/sdk/recordPage";
 import { applicationConfig } from "../../src/structure/applicationConfig";
 import { structureLoader } from "../../src/structure/loading/structureLoader";
 import { published } from "../../src/toolkit/classes/publish";
-import { findType, root } from "../../src/toolkit/classes/registry";
+import { root } from "../../src/toolkit/classes/registry";
 import { environment } from "../../src/toolkit/environment";
 import { HasManyAssociation } from "../../src/toolkit/records/association";
 import type { OperationCallback } from "../../src/toolkit/records/proxy";
@@ -74,7 +73,6 @@ function setUp(): void {
     const thrown = environment.runScript(text);
     if (thrown) throw thrown.error;
   }
-  if (!findType("qveditimagefield")) recordPage.setImageConfig("Contact", null);
   root.SysLookup = Object.keys(simple);
   for (const [name, rows] of Object.entries(simple)) {
     const model = classOf(name);

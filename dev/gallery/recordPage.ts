@@ -103,7 +103,8 @@ export class PlainRecordPage implements RulesPage {
 
   onFieldChange(field: RecordField, value: unknown): void {
     const panel = controlUtils.getPanelFromField(field) as RecordPanel | null;
-    if (field.changingFromRecord || !panel?.record || !field.name) return;
+    // A picture shows itself; it belongs to a record of its own.
+    if (field.changingFromRecord || !panel?.record || !field.name || field.name.includes(".")) return;
     panel.record.set(field.name, field.isSelect ? field.getRecord?.() : value);
     this.run(panel.record, BusinessRuleEvents.ValueChanged, field.name);
   }

@@ -3,10 +3,9 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import { FieldSet } from "#screen/fieldSet";
 import { EventHandler } from "#screen/helpers/eventHandler";
-import type { AnyClass } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { find, isOrDerives } from "#toolkit/classes/registry";
+import { ImageField } from "../fields/imageField";
 import { fieldIn, type RecordField, unwrapped } from "./fields";
 
 export type Fields = Record<string, RecordField>;
@@ -79,7 +78,7 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
       try {
         if (field.displayColumn) field.displayValue = record.get(field.displayColumn) ?? null;
         // An image field finds its column by itself.
-        field.setConfig({ value: isImageField(field) ? record : (record.get(name) ?? null) });
+        field.setConfig({ value: (field as Component) instanceof ImageField ? record : (record.get(name) ?? null) });
       } finally {
         delete field.changingFromRecord;
       }
@@ -102,11 +101,6 @@ function collect(given: Component, columns: PanelColumns): void {
 
 function isDetail(item: FieldSet): item is Detail {
   return Boolean((item as { isAssociation?: boolean }).isAssociation && item.name);
-}
-
-function isImageField(field: Component): boolean {
-  const cls = find<AnyClass>("Quovane.controls.ImageField");
-  return cls !== undefined && isOrDerives(field, cls);
 }
 
 @published("Quovane.controls.ColumnsPanel", { also: ["Quovane.ColumnsPanel"], type: "qvcolumnspanel" })

@@ -128,3 +128,13 @@ export const MapProviders = enumeration(["Quovane.core.enums.MapProvider", "Quov
   Google: "Quovane.GoogleMapsProvider",
   Yandex: "Quovane.YandexMapsProvider",
 });
+
+/** How many minutes a row of the schedule's grid takes. */
+export const ScheduleTimeScale = enumeration(["Quovane.ScheduleTimeScale"], {
+  Five: 5,
+  Ten: 10,
+  Fifteen: 15,
+  Thirty: 30,
+  Sixty: 60,
+});
+export type ScheduleTimeScale = OneOf<typeof ScheduleTimeScale>;

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { Phone } from "../tests/browser/phone";
-import { median } from "./quantiles";
+import { median, quantile } from "./quantiles";
 
 const phone = new Phone();
 afterAll(() => phone.close());
@@ -64,9 +64,10 @@ function configure(): void {
     record.getAssociationStore(detail).setData(rows);
   }
 
-  /** Builds the page, fills it, has the browser lay it out, and answers how many fields it has. */
+  // Builds the page, fills it and has the browser lay it out.
   Object.assign(globalThis, {
     showPage: (mode: string) => {
+      const start = performance.now();
       const generator = Quovane.create("Quovane.CardViewGenerator", {
         modelName: "BenchOwner",
         mode,
@@ -83,6 +84,7 @@ function configure(): void {
       panel.setRecord(record);
       document.body.append(panel.element.dom);
       void panel.element.dom.offsetHeight;
+      return performance.now() - start;
     },
     leavePage: () => {
       const fields = document.querySelectorAll(".x-field").length;
@@ -95,22 +97,19 @@ function configure(): void {
 test("a record page of 40 fields and three details of ten rows, on a processor four times slower", async () => {
   const page = await phone.open("gallery.html#empty");
   const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
-  // The processor's own time: whatever else the machine does doesn't count.
-  const readTime = async () => {
-    const { metrics } = await session.send("Performance.getMetrics");
-    return (metrics.find(({ name }) => name === "ThreadTime")?.value ?? 0) * 1000;
-  };
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
   await page.evaluate(configure);
   for (const mode of ["Edit", "Preview"]) {
     const times: number[] = [];
-    for (let round = 0; round < 15; round++) {
-      const before = await readTime();
-      await page.evaluate(`showPage("${mode}")`);
-      times.push((await readTime()) - before);
+    for (let round = 0; round < 40; round++) {
+      times.push(await page.evaluate(`showPage("${mode}")`));
       expect(await page.evaluate("leavePage()")).toBe(100);
     }
-    const [first = 0, ...later] = times.map((time) => time * 4);
-    console.log(`${mode.padEnd(8)} ${first.toFixed(0)} ms the first time, then ${median(later).toFixed(0)} ms`);
+    // The quickest tell what the work takes: in the others the processor had more to do.
+    const [first = 0, ...later] = times;
+    const [quick, usual] = [quantile(later, 0.05), median(later)];
+    console.log(
+      `${mode.padEnd(8)} ${quick.toFixed(0)} ms, ${usual.toFixed(0)} ms as busy as the machine is, ${first.toFixed(0)} ms the first time`,
+    );
   }
 });

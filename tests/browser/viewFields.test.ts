@@ -43,9 +43,10 @@ describe("a view field", () => {
       other.component.setValue(null);
       const none = states();
       frame.component.setValue("1");
-      return [one, none, states(), frame.component.isHidden()];
+      const empty = new Quovane.ViewField().setValue(null);
+      return [one, none, states(), frame.component.isHidden(), empty.isHidden()];
     })()`);
-    expect(hidden).toEqual([[true, false, false], [true, true, true], [false, true, false], false]);
+    expect(hidden).toEqual([[true, false, false], [true, true, true], [false, true, false], false, true]);
   });
 
   test("does with its value what suits it, by a tap on the value or beside it", async () => {

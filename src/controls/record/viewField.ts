@@ -103,7 +103,9 @@ export class ViewField extends options(Field, {
     return isMissing ? text("Sys.Synchronization.NotSync.Label") : value.getPrimaryDisplayColumnValue();
   }
 
-  updateDisplayValue(value: unknown): void {
+  /** An empty one hides the field, though it may have had none before. */
+  setDisplayValue(value: unknown): this {
+    this.keepOption("displayValue", value);
     const shown = isEmpty(value) ? "" : String(value);
     const label = this.component?.element.dom;
     if (label && shown) {
@@ -113,6 +115,7 @@ export class ViewField extends options(Field, {
     const frame = this.getVisibilityComponent();
     if (shown) frame.show();
     else frame.hide();
+    return this;
   }
 
   /** What is hidden and shown with the value: the field or the frame around it. */

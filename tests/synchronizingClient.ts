@@ -96,7 +96,7 @@ export class SynchronizingClient {
 }
 
 /** The page's start: the revision that was waiting is the one in use from now on. */
-async function useNewest(Quovane: Client): Promise<void> {
+export async function useNewest(Quovane: Client): Promise<void> {
   const { CurrentUserInfo, StructureLoader, Sync } = Quovane;
   const ask = (object: Client, operation: string, config = {}) =>
     new Promise<Client>((success, failure) => object[operation]({ ...config, success, failure }));

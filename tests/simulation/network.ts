@@ -13,18 +13,20 @@ export class Network {
   underWay = 0;
   /** Decides about each request on its way, and may do something meanwhile. */
   watch: (incoming: Incoming) => Promise<Trouble | undefined> = async () => undefined;
-  private readonly lateAnswers = new Set<() => void>();
 
   constructor(
     private readonly started: StartedServer,
     private readonly cookies: Cookies,
   ) {
-    const { server } = started;
-    // It may have served another network before.
-    server.answer = (incoming) => this.pass(incoming, () => BusinessServer.prototype.answer.call(server, incoming));
+    // Files come and go outside the page, whose clock they don't know.
+    started.server.answer = async (incoming) => {
+      const answer = await this.pass(incoming);
+      return answer === "late" ? "cut" : answer;
+    };
   }
 
-  private async pass(incoming: Incoming, serve: () => Promise<Answer | "cut">): Promise<Answer | "cut"> {
+  private async pass(incoming: Incoming): Promise<Answer | "cut" | "late"> {
+    const serve = () => BusinessServer.prototype.answer.call(this.started.server, incoming);
     this.underWay++;
     try {
       const trouble = await this.watch(incoming);
@@ -32,23 +34,12 @@ export class Network {
       if (trouble === "broken") return { status: 500, headers: { "content-type": "text/plain" }, body: "Out of order" };
       if (trouble === "twice") await serve();
       const answer = await serve();
+      if (trouble === "late") return "late";
       if (trouble === "unheard" || answer === "cut") return "cut";
-      if (trouble === "torn") return { ...answer, headers: { ...answer.headers, "x-torn": "yes" } };
-      if (trouble === "late") return this.wait();
-      return answer;
+      return trouble === "torn" ? { ...answer, headers: { ...answer.headers, "x-torn": "yes" } } : answer;
     } finally {
       this.underWay--;
     }
-  }
-
-  private wait(): Promise<"cut"> {
-    return new Promise((resolve) => this.lateAnswers.add(() => resolve("cut")));
-  }
-
-  /** Nobody waits any more for what is late. */
-  calm(): void {
-    for (const end of this.lateAnswers) end();
-    this.lateAnswers.clear();
   }
 
   /** Sends a page's request to the server, which is in the same process. */
@@ -67,7 +58,9 @@ export class Network {
       headers: { ...headers, ...(cookie && { cookie }) },
       body: Buffer.from((request.body ?? "") as string),
     };
-    const answer = await Promise.race([this.started.server.answer(incoming), ended]);
+    const answer = await Promise.race([this.pass(incoming), ended]);
+    // The client has to lose patience.
+    if (answer === "late") return ended;
     if (answer === "cut") throw new TypeError("The connection was lost");
     return this.receive(address, answer);
   }

@@ -1,11 +1,10 @@
 import { Chance } from "./chance";
-import { appMetadata, manifestOf } from "./company";
 import { History } from "./history";
 import { type Trouble, troubles } from "./network";
 import { synchronize } from "./synchronization";
 import { findFaults } from "./verdict";
 import { Others, User } from "./work";
-import { type Beginning, killed, World } from "./world";
+import { type Beginning, type Client, killed, type World } from "./world";
 
 /** What happened, step by step, and what was found to be wrong in the end. */
 export interface Outcome {
@@ -13,71 +12,26 @@ export interface Outcome {
   readonly faults: readonly string[];
 }
 
+/** What spoils a synchronization, beside the troubles of the network. */
+const misfortunes = ["killed", "stopped", "signed out", "no rights", "none"] as const;
+
 /** Lets a user work, others, and synchronizations that fare badly; then all is well, and nothing may be missing. */
 export async function simulate(beginning: Beginning, seed: number, tell?: (line: string) => void): Promise<Outcome> {
-  const chanceOf = (kind: string) => new Chance(`${seed} ${kind}`);
   const story: string[] = [];
   const note = (...told: unknown[]) => {
     const line = told.map((each) => (typeof each === "string" ? each : JSON.stringify(each))).join(" ");
     story.push(line);
     tell?.(line);
   };
-  const ways = chanceOf("ways");
-  const options = { UseBatchExport: ways.once(2), UseSkipToken: ways.once(2) };
-  note("options", options);
-  const world = await World.start(beginning, String(seed), manifestOf(options));
+  const ways = new Chance(`${seed} ways`);
+  const [isEmpty, isBatch] = [ways.once(6), ways.once(2)];
+  const options = { useSkipToken: ways.once(2), importPageSize: 2 + ways.below(4), pagesInImportTransaction: 2 };
+  note({ isEmpty, isBatch, ...options });
+  const world = await beginning.start(String(seed), isEmpty);
   try {
-    const { server } = beginning.started;
-    const history = new History(server);
-    const user = new User(chanceOf("user"), history, world);
-    const others = new Others(chanceOf("others"), history, world);
-    const fate = chanceOf("fate");
-    const { network, clock } = world;
-
-    async function synchronizeInTrouble(): Promise<void> {
-      let requests = 0;
-      const at = fate.below(12);
-      const kind = fate.pick([...troubles, "kill", "expire", "rights", "none"] as const);
-      const times = fate.once(3) ? 6 : 1;
-      const killAt = kind === "kill" ? 1 + fate.below(60) : 0;
-      note("synchronize", { kind, at, times, killAt });
-      let calls = 0;
-      world.onHostCall = () => {
-        if (++calls === killAt) world.kill();
-      };
-      if (kind === "rights")
-        server.controls.rights({ model: fate.pick(["Contact", "Activity", "*"]), write: fate.once(2), delete: false });
-      network.watch = async ({ method, address }) => {
-        const place = requests++;
-        tell?.(`  ${place} ${method} ${decodeURIComponent(address).slice(0, 150)}`);
-        clock.time += 5 + fate.below(50);
-        if (fate.once(10)) note("  others", others.work());
-        if (kind !== "kill" && fate.once(10)) note("  user", await user.work());
-        if (kind === "expire" && place === at) server.controls.expire({ status: fate.once(2) ? 401 : 403 });
-        return place >= at && place < at + times && troubles.includes(kind as Trouble) ? (kind as Trouble) : undefined;
-      };
-      const end = await world.call(synchronize, appMetadata);
-      note("  ended", end === killed ? "killed" : end);
-      world.onHostCall = () => {};
-      network.watch = async () => undefined;
-      network.calm();
-      for (const model of ["Contact", "Activity", "*"]) server.controls.rights({ model, write: true, delete: true });
-      if (end === killed || fate.once(5)) await world.restart();
-    }
-
-    for (let round = 0; round < 3; round++) {
-      await synchronizeInTrouble();
-      for (let left = fate.below(6); left > 0; left--) {
-        clock.time += fate.below(100_000);
-        if (fate.once(3)) note("others", others.work());
-        else note("user", await user.work());
-      }
-    }
-    for (let last = 0; last < 2; last++) {
-      clock.time += 60_000;
-      note("synchronize", await world.call(synchronize, appMetadata));
-    }
-    return { story, faults: await findFaults(world, history) };
+    if (!isBatch) beginning.started.server.controls.version({ version: "7.10.2" });
+    const simulation = new Simulation(world, seed, options, note, tell);
+    return { story, faults: await simulation.run() };
   } catch (error) {
     return { story, faults: [describe(error)] };
   } finally {
@@ -85,7 +39,91 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
   }
 }
 
+class Simulation {
+  private readonly history: History;
+  private readonly user: User;
+  private readonly others: Others;
+  private readonly fate: Chance;
+
+  constructor(
+    private readonly world: World,
+    seed: number,
+    private readonly options: object,
+    private readonly note: (...told: unknown[]) => void,
+    private readonly tell?: (line: string) => void,
+  ) {
+    this.history = new History(world.started.server);
+    this.user = new User(new Chance(`${seed} user`), this.history, world);
+    this.others = new Others(new Chance(`${seed} others`), this.history, world);
+    this.fate = new Chance(`${seed} fate`);
+  }
+
+  async run(): Promise<readonly string[]> {
+    const { fate, world, note } = this;
+    for (let round = 0; round < 3; round++) {
+      for (let left = 1 + fate.below(6); left > 0; left--) await this.workAWhile();
+      await this.synchronizeInTrouble();
+    }
+    world.skew = 0;
+    for (let last = 0; last < 2; last++) {
+      world.clock.time += 60_000;
+      note("synchronize", await world.call(synchronize, this.options));
+    }
+    return findFaults(world, this.history);
+  }
+
+  private async workAWhile(): Promise<void> {
+    const { fate, world, note } = this;
+    world.clock.time += fate.below(100_000);
+    if (fate.once(8)) {
+      // Somebody sets the device's clock.
+      world.skew = fate.pick([0, -3_600_000, 3_600_000, -86_400_000, -10_000]);
+      note("the device's clock is wrong by", world.skew);
+    }
+    if (fate.once(3)) note("others", this.others.work());
+    else note("user", await this.user.work());
+  }
+
+  private async synchronizeInTrouble(): Promise<void> {
+    const { fate, world, note } = this;
+    const { controls } = world.started.server;
+    const kind = fate.pick([...troubles, ...misfortunes]);
+    const [at, times] = [fate.below(30), fate.once(3) ? 6 : 1];
+    const killAt = kind === "killed" ? 1 + fate.below(150) : 0;
+    note("synchronize", kind, killAt || `${at}-${at + times - 1}`);
+    let [calls, requests] = [0, 0];
+    world.onHostCall = () => {
+      if (++calls === killAt) world.kill();
+    };
+    if (kind === "no rights")
+      controls.rights({ model: fate.pick(["Contact", "Activity", "*"]), write: fate.once(2), delete: false });
+    world.network.watch = async ({ method, address }) => {
+      const place = requests++;
+      this.tell?.(`  ${place} ${method} ${decodeURIComponent(address).replace(/^.*\//, "").slice(0, 100)}`);
+      world.clock.time += 5 + fate.below(50);
+      if (fate.once(10)) note("  others", this.others.work());
+      if (kind !== "killed" && fate.once(10)) note("  user", await this.user.work());
+      if (place === at && kind === "signed out") controls.expire({ status: fate.once(2) ? 401 : 403 });
+      if (place === at && kind === "stopped") await world.call(stop);
+      return place >= at && place < at + times && isTrouble(kind) ? kind : undefined;
+    };
+    const end = await world.call(synchronize, this.options);
+    note("  ended", end === killed ? "killed" : end, calls);
+    world.onHostCall = () => {};
+    world.network.watch = async () => undefined;
+    for (const model of ["Contact", "Activity", "*"]) controls.rights({ model, write: true, delete: true });
+    if (end === killed || fate.once(8)) await world.restart();
+  }
+}
+
+const isTrouble = (kind: string): kind is Trouble => (troubles as readonly string[]).includes(kind);
+
+function stop({ Sync }: Client): void {
+  Sync.AppSyncModule.stop();
+}
+
 // biome-ignore lint/suspicious/noExplicitAny: an error of the client's or of this program
 function describe(error: any): string {
-  return `${error?.self?.name ?? ""} ${error?.message} ${error?.innerException?.message ?? ""}\n${error?.stack ?? error?.stackTrace ?? ""}`;
+  const { self, message, innerException, stack, stackTrace } = error ?? {};
+  return [self?.name, message, innerException?.message, stack ?? stackTrace].filter(Boolean).join("\n");
 }

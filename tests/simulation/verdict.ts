@@ -1,101 +1,182 @@
-import { administrated, type Name, names } from "./company";
-import type { Deed, History } from "./history";
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { administrated, details, names, sections } from "./company";
+import type { Deed, History, Written } from "./history";
 import type { Client, World } from "./world";
 
-type Records = Record<string, Record<string, unknown>>;
-interface Waiting {
-  readonly Id: string;
-  readonly RecordId: string;
-  readonly Action: string;
+type Values = Record<string, unknown>;
+type Records = Record<string, Values>;
+
+/** Both sides once they have had the time to agree, and what led there. */
+class Aftermath {
+  readonly faults: string[] = [];
+  /** The records whose changes the device still keeps for the server. */
+  readonly waiting: ReadonlySet<unknown>;
+
+  constructor(
+    private readonly here: Records,
+    private readonly there: Records,
+    /** What the change log holds, and which of it the error log explains. */
+    private readonly changes: readonly Values[],
+    private readonly explained: ReadonlySet<unknown>,
+    private readonly history: History,
+  ) {
+    this.waiting = new Set(changes.map(({ RecordId }) => RecordId));
+  }
+
+  private blame(fault: string, ...what: unknown[]): void {
+    this.faults.push([fault, ...what.map((each) => JSON.stringify(each))].join(" "));
+  }
+
+  /** What still waits was refused, or depends on what was; and its record is there. */
+  checkWaiting(): void {
+    const refused = new Set(this.changes.filter(({ Id }) => this.explained.has(Id)).map(({ RecordId }) => RecordId));
+    for (const change of this.changes) {
+      const record = this.here[change.RecordId as string];
+      const isExplained = [change.RecordId, ...Object.values(record ?? {})].some((value) => refused.has(value));
+      if (!isExplained) this.blame("A change waits without a reason:", change);
+      if (!record && change.Action !== "delete") this.blame("A change waits without its record:", change);
+    }
+  }
+
+  checkRecords(): void {
+    const { here, there, waiting } = this;
+    for (const id of new Set([...Object.keys(here), ...Object.keys(there)])) {
+      const [mine, theirs] = [here[id], there[id]];
+      // While the end of a record waits, its details are gone here.
+      if (waiting.has(id) || (!mine && waiting.has(theirs?.Contact))) continue;
+      if (!mine) this.blame("Only the server has", id, theirs);
+      else if (!theirs && (!this.wasThere(id) || administrated.includes(String(mine.model))))
+        this.blame("Only the device has", id, mine);
+      else if (theirs && JSON.stringify(mine) !== JSON.stringify(theirs))
+        this.blame("The sides differ in", id, mine, theirs);
+    }
+  }
+
+  checkDeeds(): void {
+    for (const deed of this.history.done) {
+      if (this.waiting.has(deed.id)) continue;
+      if (!deed.values) this.checkDelete(deed);
+      else if (deed.id in this.there || !this.isGone(deed)) {
+        const lost = Object.keys(deed.values).filter((column) => this.isLost(deed, column));
+        if (lost.length > 0) this.blame(`The server never got ${lost}:`, deed);
+      }
+    }
+  }
+
+  private checkDelete(deed: Deed): void {
+    const { id, model } = deed;
+    const isRefused = (written: Written) =>
+      written.isRefused && written.model === model && (written.id === id || written.id === "all");
+    const isUndone =
+      id in this.here && this.history.written.some((written) => isLater(written, deed) && isRefused(written));
+    if (id in this.there && !isUndone && !this.doneLater(deed, ({ isNew }) => isNew === true))
+      this.blame("A delete was forgotten:", deed);
+  }
+
+  /** Whether the record went at the server, or with the one to which it belonged. */
+  private isGone({ id, model }: Deed): boolean {
+    const known = this.history.done
+      .filter((deed) => deed.id === id)
+      .flatMap(({ values }) => Object.values(values ?? {}));
+    return this.wasThere(id) || (!sections.includes(model) && known.some((value) => this.isMissing(value)));
+  }
+
+  private wasThere(id: string): boolean {
+    return Number(id.slice(-6)) < 10_000 || this.history.written.some((written) => written.id === id);
+  }
+
+  private isMissing(value: unknown): boolean {
+    return typeof value === "string" && /^[\da-f]{8}-/.test(value) && !(value in this.there);
+  }
+
+  private isLost(deed: Deed, column: string): boolean {
+    const value = deed.values?.[column];
+    const isArrival = (written: Written) =>
+      isLater(written, deed) &&
+      written.by === "client" &&
+      written.id === deed.id &&
+      textOf(written.values?.[column]) === textOf(value);
+    return (
+      !this.isMissing(value) &&
+      !this.doneLater(deed, ({ values }) => !values || column in values) &&
+      !this.history.written.some(isArrival)
+    );
+  }
+
+  /** Whether the user has done something of the kind to the record since. Its end is also that of the one to which it belongs. */
+  private doneLater(deed: Deed, fits: (other: Deed) => boolean): boolean {
+    const { done } = this.history;
+    const [owner] = details.includes(deed.model)
+      ? done.flatMap(({ id, values }) => (id === deed.id && values?.Contact) || [])
+      : [];
+    const owners = [owner, this.there[deed.id]?.Contact, this.here[deed.id]?.Contact];
+    return done.some(
+      (other) =>
+        isLater(other, deed) &&
+        ((other.id === deed.id && fits(other)) ||
+          (!other.values && owners.includes(other.id) && other.id !== undefined)),
+    );
+  }
+
+  /** What somebody made is there once, though it may have been sent more often. */
+  checkDoubles(): void {
+    const seen = new Set<string>();
+    for (const record of Object.values(this.there)) {
+      for (const value of Object.values(record)) {
+        if (!/^Mine \d+$/.test(String(value))) continue;
+        if (seen.has(String(value))) this.blame("The server has twice", record);
+        seen.add(String(value));
+      }
+    }
+  }
 }
 
-/** Says what was lost, doubled or left different, once both sides have had the time to agree. */
-export async function findFaults(world: World, { done, written }: History): Promise<string[]> {
-  const faults: string[] = [];
-  const here: Records = {};
-  const there: Records = {};
+const isLater = (one: Deed, other: Deed) => one.place > other.place;
+const textOf = (value: unknown) =>
+  value instanceof Uint8Array ? Buffer.from(value).toString() : String(value ?? null);
+
+/** Says what was lost, doubled or left different. */
+export async function findFaults(world: World, history: History): Promise<readonly string[]> {
+  const [here, there]: [Records, Records] = [{}, {}];
   for (const name of names) {
     Object.assign(here, await world.call(read, name, "qvsql"));
     Object.assign(there, await world.call(read, name, "odata"));
   }
-  const waiting = world.rows("SELECT * FROM [SysMobileLog]") as unknown as Waiting[];
-  const told = new Set(
-    world.rows("SELECT * FROM [SysMobileSyncErrorLog]").map((row) => row.SysMobileLogId ?? row.SysMobileLog),
-  );
-  const waits = new Set(waiting.map(({ RecordId }) => RecordId));
-  const refused = new Set(waiting.filter(({ Id }) => told.has(Id)).map(({ RecordId }) => RecordId));
-  const modelOf = (id: string) => (here[id] ?? there[id])?.model as Name;
-
-  for (const change of waiting) {
-    const record = here[change.RecordId];
-    const isExplained =
-      refused.has(change.RecordId) || Object.values(record ?? {}).some((value) => refused.has(String(value)));
-    if (!isExplained) faults.push(`Waits without a reason: ${JSON.stringify(change)}`);
-    if (!record && change.Action !== "delete") faults.push(`Waits without its record: ${JSON.stringify(change)}`);
+  for (const [id, record] of Object.entries(there)) {
+    if (record.model === "ContactFile") record.Data = fileThere(world, id);
   }
-  for (const id of new Set([...Object.keys(here), ...Object.keys(there)])) {
-    if (waits.has(id)) continue;
-    const [mine, theirs] = [here[id], there[id]];
-    if (!theirs) {
-      const wasThere = written.some((deed) => deed.id === id) || Number(id.slice(-5)) < 10_000;
-      if (!wasThere || administrated.includes(modelOf(id))) faults.push(`Only here: ${JSON.stringify([id, mine])}`);
-    } else if (!mine) faults.push(`Only at the server: ${JSON.stringify([id, theirs])}`);
-    else if (JSON.stringify(mine) !== JSON.stringify(theirs)) {
-      faults.push(`Not the same: ${id}\n  here  ${JSON.stringify(mine)}\n  there ${JSON.stringify(theirs)}`);
-    }
+  for (const [id, record] of Object.entries(here)) {
+    if (record.model === "ContactFile") record.Data = fileHere(world, id, there[id]?.Data);
   }
-
-  const later = (deed: Deed, fits: (other: Deed) => boolean) =>
-    done.some((other) => other.place > deed.place && other.id === deed.id && fits(other));
-  const wroteLater = (deed: Deed, fits: (other: History["written"][number]) => boolean) =>
-    written.some((other) => other.place > deed.place && other.model === deed.model && fits(other));
-  for (const deed of done) {
-    const { id, values } = deed;
-    if (waits.has(id)) continue;
-    if (!values) {
-      const isUndone =
-        id in here && wroteLater(deed, (other) => Boolean(other.isRefused) && (other.id === id || other.id === "all"));
-      if (id in there && !isUndone && !later(deed, ({ isNew }) => isNew === true))
-        faults.push(`A delete was lost: ${JSON.stringify(deed)}`);
-      continue;
-    }
-    const wasThere = written.some((other) => other.id === id) || Number(id.slice(-5)) < 10_000;
-    // What has no section of its own goes with the record to which it refers.
-    const isOfGone =
-      !["Account", "Contact"].includes(deed.model) &&
-      Object.values(values).some((value) => isId(value) && !(value in there));
-    if (!(id in there) && (wasThere || isOfGone)) continue;
-    for (const [column, value] of Object.entries(values)) {
-      const isOvertaken =
-        later(deed, (other) => !other.values || column in other.values) ||
-        done.some(
-          (other) => other.place > deed.place && !other.values && other.id === (there[id] ?? here[id])?.Contact,
-        );
-      const isWritten = wroteLater(
-        deed,
-        (other) => other.by === "client" && other.id === id && show(other.values?.[column]) === show(value),
-      );
-      // The record to which it referred is gone.
-      const isDropped = isId(value) && !(value in there);
-      if (!isOvertaken && !isWritten && !isDropped)
-        faults.push(`A change was lost: ${column} of ${JSON.stringify(deed)}`);
-    }
-  }
-  for (const deed of done.filter(({ isNew }) => isNew)) {
-    const [text] = Object.values(deed.values ?? {}).filter((value) => String(value).startsWith("Mine"));
-    const found = Object.values(there).filter((record) => text && Object.values(record).includes(text));
-    if (found.length > 1) faults.push(`Twice at the server: ${text}`);
-  }
-  return faults;
+  const changes = world.rows("SELECT * FROM [SysMobileLog]");
+  const explained = new Set(world.rows("SELECT * FROM [SysMobileSyncErrorLog]").flatMap(Object.values));
+  const aftermath = new Aftermath(here, there, changes, explained, history);
+  aftermath.checkWaiting();
+  aftermath.checkRecords();
+  aftermath.checkDeeds();
+  aftermath.checkDoubles();
+  return aftermath.faults;
 }
 
-const isId = (value: unknown): value is string => typeof value === "string" && /^[\da-f]{8}-/.test(value);
-const show = (value: unknown) => (value instanceof Uint8Array ? Buffer.from(value).toString() : String(value ?? null));
+/** What the file of a record holds. The device may know it by its address at the server. */
+function fileHere({ device, rows }: World, id: string, there: unknown): unknown {
+  const [row] = rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id}'`);
+  if (typeof row?.Data !== "string") return null;
+  if (row.Data.includes("ContactFileCollection")) return there;
+  const path = decodeURIComponent(row.Data).replace(/^.*\/persistent\//, "");
+  return existsSync(join(device.files, path)) ? readFileSync(join(device.files, path), "utf8") : `nothing at ${path}`;
+}
 
-/** The records of a model with their values, and the contents of their files. */
+function fileThere({ started: { server } }: World, id: string): string | null {
+  const file = server.store.readFile("ContactFile", id, "Data");
+  return file ? Buffer.from(file).toString() : null;
+}
+
+/** The records of a model with their values. */
 async function read(Quovane: Client, modelName: string, proxy: string) {
   const model = Quovane.model[modelName];
-  const columns = model.getColumnNames().filter((name: string) => name !== "RecordInactive" && name !== "Data");
+  const columns = model.getColumnNames().filter((name: string) => name !== "Data");
   const show = (value: Client) => value?.getPrimaryColumnValue?.() ?? value ?? null;
   const records = await Quovane.DataUtils.load({ modelName, columns: [...columns], proxy });
   const valuesOf = (record: Client) =>

@@ -1,7 +1,7 @@
 import type { Value } from "../../dev/server/store/model";
 import { id as idOf } from "../../dev/server/tests/smallCompany";
 import type { Chance } from "./chance";
-import { type Name, names } from "./company";
+import { details, type Name, names } from "./company";
 import type { History } from "./history";
 import { type Client, killed, type World } from "./world";
 
@@ -16,8 +16,6 @@ const columns: Record<Name, { name: string; lookups: Partial<Record<string, Name
   ContactCommunication: { name: "Number", lookups: { Contact: "Contact" } },
   ContactFile: { name: "Name", lookups: { Contact: "Contact" } },
 };
-/** What belongs to a contact, stays with it, and goes with it. */
-const details: readonly Name[] = ["ContactCommunication", "ContactFile"];
 
 /** Somebody who works with the records that they see. */
 abstract class Worker {
@@ -47,7 +45,7 @@ abstract class Worker {
     const { chance } = this;
     const { name, lookups } = columns[model];
     const values: Values = {};
-    if (isNew || chance.once(2)) values[name] = this.text();
+    if (isNew || chance.below(3) > 0) values[name] = this.text();
     for (const [column, referred] of Object.entries(lookups)) {
       const isOwner = details.includes(model) && column === "Contact";
       if (isOwner ? !isNew : !chance.once(isNew ? 2 : 4)) continue;
@@ -62,6 +60,9 @@ abstract class Worker {
 
 /** Who uses the device. */
 export class User extends Worker {
+  /** What was touched last, which is often touched again. */
+  private recent: { model: Name; id: string }[] = [];
+
   constructor(
     chance: Chance,
     history: History,
@@ -77,48 +78,75 @@ export class User extends Worker {
   /** Creates, changes or deletes some record; answers what was done. */
   async work(): Promise<unknown> {
     const { chance } = this;
-    const model = chance.pick(names);
+    // Before the first synchronization there is nothing to work with.
+    if (this.world.rows("SELECT 1 FROM sqlite_master WHERE [name] = 'Contact'").length === 0) return "nothing";
+    const known = chance.once(2) && this.recent.length > 0 ? chance.pick(this.recent) : null;
+    const model = known?.model ?? chance.pick(names);
     const ids = this.idsOf(model);
-    const kind = ids.length === 0 ? 0 : chance.below(8);
-    const isNew = kind < 3;
-    const id = isNew ? this.newId() : chance.pick(ids);
-    const values = kind === 7 ? null : this.valuesFor(model, isNew);
+    const id = known?.id ?? (ids.length > 0 && chance.below(5) > 1 ? chance.pick(ids) : this.newId());
+    const isNew = !ids.includes(id);
+    // What was deleted may be made anew.
+    if (known && isNew && !chance.once(4)) return "nothing";
+    const deeds = [{ model, id, isNew, values: !isNew && chance.once(5) ? null : this.valuesFor(model, isNew) }];
+    if (model === "Contact" && deeds[0]?.values && chance.once(3)) {
+      const values = { Number: this.text(), Contact: id };
+      deeds.push({ model: "ContactCommunication", id: this.newId(), isNew: true, values });
+    }
     // Nobody can say to whom a detail belongs that has no contact.
-    if (isNew && details.includes(model) && !values?.Contact) return "nothing";
-    const done = await this.world.call(write, model, id, values, isNew);
+    if (isNew && details.includes(model) && !deeds[0]?.values?.Contact) return "nothing";
+    const done = await this.world.call(write, deeds);
     if (done === killed || !done) return "nothing";
-    this.history.add({ model, id, values: values && (done as Values), isNew });
-    return [isNew ? "create" : values ? "change" : "delete", model, id, done];
+    this.recent = [{ model, id }, ...this.recent].slice(0, 4);
+    for (const deed of done as typeof deeds) this.history.add(deed);
+    return done;
   }
 }
 
-/** Answers the values that are new; nothing where there is no such record any more. */
-async function write(Quovane: Client, modelName: string, Id: string, values: Values | null, isNew: boolean) {
+export interface UserDeed {
+  model: Name;
+  id: string;
+  isNew: boolean;
+  values: Values | null;
+}
+
+/** Writes a record, and with it a new detail; answers what is different since, or nothing where there is no such record. */
+export async function write(Quovane: Client, [deed, detail]: UserDeed[]) {
   const { DataUtils, Filter, QueryConfig, File } = Quovane;
-  const [found] = isNew
+  const { model: modelName, id: Id, isNew, values } = deed as UserDeed;
+  if (!Quovane.model[modelName]) return null;
+  const [record] = isNew
     ? [new Quovane.model[modelName]({ Id })]
     : await DataUtils.load({ modelName, filters: new Filter({ property: "Id", value: Id }), proxy: "qvsql" });
-  if (!found) return null;
-  found.phantom = isNew;
-  found.setProxy("qvsql");
+  if (!record) return null;
   const idIn = (value: Client) => value?.getPrimaryColumnValue?.() ?? value ?? null;
   const changed: Values = {};
   for (const [name, value] of Object.entries(values ?? {})) {
-    if (idIn(found.get(name)) === value && !isNew) continue;
+    if (!isNew && idIn(record.get(name)) === value) continue;
     changed[name] = value;
-    if (name !== "Data") found.set(name, value);
+    if (name !== "Data") record.set(name, value);
     else {
       const file = await File.create({ name: `${value}.txt` });
       await file.write({ text: value });
-      found.set(name, file.toURL());
+      record.set(name, file.toURL());
     }
   }
-  if (values && Object.keys(changed).length === 0) return null;
+  if (values && !detail && Object.keys(changed).length === 0) return null;
+  record.phantom = isNew;
+  record.setProxy("qvsql");
   const columns = isNew ? ["Id", ...Object.keys(changed)] : Object.keys(changed);
-  const queryConfig = new QueryConfig({ modelName, columns, autoSetProxy: false });
-  return new Promise((resolve) =>
-    found[values ? "save" : "erase"]({ queryConfig, success: () => resolve(changed), failure: () => resolve(null) }),
+  const queryConfig = new QueryConfig({ modelName, columns, autoSetProxy: false, attachAssociations: Boolean(detail) });
+  if (detail) {
+    const { model } = Quovane;
+    const keys = { ownerModel: model.Contact, associatedModel: model.ContactCommunication, primaryKey: "Id" };
+    const association = new model.Association({ ...keys, foreignKey: "Contact", name: "Numbers" });
+    if (!model.Contact.getAssociations().get("Numbers")) model.Contact.getAssociations().add(association);
+    record.getAssociationStore("Numbers").add({ ...detail.values, Id: detail.id });
+    queryConfig.associationsConfig.add("Numbers", new QueryConfig({ modelName: detail.model }));
+  }
+  const isDone = await new Promise((resolve) =>
+    record[values ? "save" : "erase"]({ queryConfig, success: () => resolve(true), failure: () => resolve(false) }),
   );
+  return isDone ? [{ ...deed, values: values && changed }, ...(detail ? [detail] : [])] : null;
 }
 
 /** Whoever else works at the server. */
@@ -132,7 +160,7 @@ export class Others extends Worker {
   }
 
   private get server() {
-    return this.world.beginning.started.server;
+    return this.world.started.server;
   }
 
   protected idsOf(model: Name): string[] {

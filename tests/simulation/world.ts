@@ -1,17 +1,16 @@
 import { cpSync } from "node:fs";
-import type { Device } from "../../dev/host/device";
 import { openDatabase } from "../../dev/host/services/database";
 import { type StartedServer, startServer } from "../../dev/server/servers";
-import { ann } from "../../dev/server/tests/smallCompany";
 import { settled, TestClock } from "../clock";
 import { callClient, startClient } from "../offlineClient";
-import { declare, install } from "../offlineStory";
-import { startOnline } from "../onlineClient";
+import { bind } from "../onlineClient";
 import { type ScriptContext, testDevice } from "../scriptContext";
 import { begin } from "../structureStory";
+import { useNewest } from "../synchronizingClient";
 import { Chance } from "./chance";
-import { company, models } from "./company";
+import { company } from "./company";
 import { Network } from "./network";
+import { synchronize } from "./synchronization";
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
 export type Client = any;
@@ -19,30 +18,47 @@ export type Client = any;
 /** The application has ended, and with it whatever it was doing. */
 export const killed = Symbol("killed");
 
-/** A business server and a device on which the client has its tables, still empty: where every simulation begins. */
+/** A business server, and two devices that are its clients: one still empty, one that has synchronized once. */
 export class Beginning {
   private constructor(
     readonly started: StartedServer,
-    private readonly device: Device & { remove(): void },
+    private readonly empty: World,
+    private readonly full: World,
   ) {}
 
   static async make(): Promise<Beginning> {
     const started = await startServer({ company });
-    const device = testDevice();
-    const client = await startOnline(device, started);
-    await callClient(client, install, models);
-    client.kill();
-    started.server.controls.snapshot();
-    return new Beginning(started, device);
+    const empty = new World(started, "empty");
+    await empty.startClient();
+    const { address: serverUrl, server } = started;
+    await empty.call(bind, {
+      serverUrl,
+      workspaceId: "0;Default",
+      login: "ann",
+      password: server.passwords.get("ann"),
+    });
+    empty.kill();
+    const full = new World(started, "full", empty);
+    await full.startClient();
+    const end = await full.call(synchronize, {});
+    if (JSON.stringify(end) !== '["success"]')
+      throw new Error(`The first synchronization ended in ${JSON.stringify(end)}`);
+    full.kill();
+    server.controls.snapshot();
+    return new Beginning(started, empty, full);
   }
 
-  copyTo(device: Device): void {
+  /** Everything is as it was, for another simulation. */
+  async start(seed: string, isEmpty: boolean): Promise<World> {
     this.started.server.controls.restore();
-    cpSync(this.device.folder, device.folder, { recursive: true });
+    const world = new World(this.started, seed, isEmpty ? this.empty : this.full);
+    await world.startClient();
+    return world;
   }
 
   async remove(): Promise<void> {
-    this.device.remove();
+    this.empty.close();
+    this.full.close();
     await this.started.close();
   }
 }
@@ -55,22 +71,27 @@ export class World {
   skew = 0;
   readonly device = testDevice();
   readonly network: Network;
+  /** Hears of each call of the device's services before it is done. */
+  onHostCall: () => void = () => {};
+  private readonly bytes: Chance;
   private client!: ScriptContext;
   private hostCalls = 0;
   private end!: () => void;
   private ended!: Promise<typeof killed>;
-  /** Hears of each call of the device's services before it is done. */
-  onHostCall: () => void = () => {};
 
-  private constructor(
-    readonly beginning: Beginning,
-    private readonly manifest: object,
-    private readonly bytes: Chance,
+  constructor(
+    readonly started: StartedServer,
+    seed: string,
+    before?: World,
   ) {
-    beginning.copyTo(this.device);
-    const { server } = beginning.started;
-    server.now = () => this.clock.time;
-    this.network = new Network(beginning.started, this.device.cookies);
+    this.bytes = new Chance(`${seed} bytes`);
+    if (before) {
+      cpSync(before.device.folder, this.device.folder, { recursive: true });
+      this.device.state.set("QVKeyStore", new Map(before.device.state.get("QVKeyStore") as Map<string, string>));
+      this.clock.time = before.clock.time;
+    }
+    started.server.now = () => this.clock.time;
+    this.network = new Network(started, this.device.cookies);
     const perform = this.device.perform.bind(this.device);
     this.device.perform = async (call, work) => {
       this.hostCalls++;
@@ -83,21 +104,14 @@ export class World {
     };
   }
 
-  static async start(beginning: Beginning, seed: string, manifest: object): Promise<World> {
-    const world = new World(beginning, manifest, new Chance(`${seed} bytes`));
-    await world.startClient();
-    return world;
-  }
-
-  private async startClient(): Promise<void> {
+  async startClient(): Promise<void> {
     const { clock, network, bytes } = this;
-    this.ended = new Promise((resolve) => {
-      this.end = () => resolve(killed);
-    });
-    const { ended } = this;
     let isAlive = true;
-    void ended.then(() => {
-      isAlive = false;
+    this.ended = new Promise((resolve) => {
+      this.end = () => {
+        isAlive = false;
+        resolve(killed);
+      };
     });
     this.client = await this.until(
       startClient(this.device, {
@@ -113,14 +127,8 @@ export class World {
         },
       }),
     );
-    const { server, address } = this.beginning.started;
-    const known = {
-      ...{ serverUrl: address, workspaceId: "0;Default", login: "ann", password: server.passwords.get("ann") },
-      ...{ contactId: ann, applicationRevision: 1 },
-    };
     await this.call(begin);
-    await this.call(declare, models);
-    await this.call(configure, known, this.manifest);
+    await this.call(useNewest);
   }
 
   /** Reads a whole answer of the device itself, which moves files in this way, too. */
@@ -141,7 +149,7 @@ export class World {
   }
 
   /** Waits for something. When all else waits, too, time goes on. */
-  async until<T>(work: Promise<T>): Promise<T> {
+  private async until<T>(work: Promise<T>): Promise<T> {
     let isOver = false;
     const finish = () => {
       isOver = true;
@@ -151,15 +159,19 @@ export class World {
     let idle = 0;
     for (let quiet = 0; !isOver; quiet++) {
       await settled();
-      if (this.network.underWay + this.hostCalls > 0) quiet = idle = 0;
+      if (this.isBusy) quiet = idle = 0;
       if (quiet < 10) continue;
       quiet = 0;
       // Of what the host does for itself nobody tells.
       await new Promise((next) => setTimeout(next, 1));
-      if (this.network.underWay + this.hostCalls > 0 || isOver || (await this.clock.runNext(latest))) continue;
+      if (this.isBusy || isOver || (await this.clock.runNext(latest))) continue;
       if (++idle > 100) throw new Error("Something waits for ever");
     }
     return work;
+  }
+
+  private get isBusy(): boolean {
+    return this.network.underWay + this.hostCalls > 0;
   }
 
   kill(): void {
@@ -170,35 +182,22 @@ export class World {
   /** Starts the application anew, once nothing of the old one is on its way. */
   async restart(): Promise<void> {
     this.kill();
-    this.network.calm();
-    while (this.network.underWay + this.hostCalls > 0) await settled();
+    while (this.isBusy) await settled();
     await this.startClient();
   }
 
-  /** What a table of the device holds. */
-  rows(sql: string): Record<string, unknown>[] {
+  /** What the device's database answers. */
+  readonly rows = (sql: string): Record<string, unknown>[] => {
     const database = openDatabase(this.device.files);
     try {
       return database.prepare(sql).all([]) as Record<string, unknown>[];
     } finally {
       database.close();
     }
-  }
+  };
 
   close(): void {
     this.kill();
-    this.network.calm();
     this.device.remove();
   }
-}
-
-function configure(
-  { ApplicationConfig, CurrentUserInfo, Features, ServerInfo }: Client,
-  known: object,
-  manifest: object,
-) {
-  Object.assign(CurrentUserInfo, known);
-  Features.clear();
-  ApplicationConfig.load([manifest]);
-  ServerInfo.initialize("Product (7.14.2)");
 }

@@ -1,11 +1,12 @@
-import { FilterFunctions, OrderTypes, Proxies } from "#core/vocabulary/enums";
+import { FilterFunctions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
-import { dbExecutor } from "#database/executor";
+import { dbExecutor, type StatementResult } from "#database/executor";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
+import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { promised } from "#toolkit/answer";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
@@ -67,11 +68,18 @@ const queryFor = (columns: readonly string[]) =>
 
 const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${record.getLogColumnNames()}`;
 
+/** The changes in the order in which they were logged. Their times may tell another one: somebody can set the device's clock. */
 async function readLog(): Promise<LogRecord[]> {
-  const queryConfig = queryFor(columns);
-  queryConfig.orderByColumns = [{ column: "ActionDateTime", orderType: OrderTypes.ASC }];
-  const request = { queryConfig, proxy: Proxies.SQLite, pageSize: AllRecords, isCancelable: false };
-  return (await readRecords(request)) as LogRecord[];
+  const sqls = [`SELECT [Id] FROM ${encodeName(modelName)} ORDER BY [rowid]`];
+  const [logged] = await promised<StatementResult[]>((answers) =>
+    dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }),
+  );
+  const { rows } = logged as StatementResult;
+  const places = new Map(Array.from({ length: rows.length }, (_, place) => [rows.item(place).Id, place]));
+  const request = { queryConfig: queryFor(columns), proxy: Proxies.SQLite, pageSize: AllRecords, isCancelable: false };
+  const records = (await readRecords(request)) as LogRecord[];
+  const placeOf = (record: LogRecord) => places.get(record.getId()) ?? places.size;
+  return records.sort((one, other) => placeOf(one) - placeOf(other));
 }
 
 /** The server has these changes, or never will. */

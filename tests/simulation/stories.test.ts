@@ -1,0 +1,41 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { id } from "../../dev/server/tests/smallCompany";
+import type { Name } from "./company";
+import { History } from "./history";
+import { synchronize } from "./synchronization";
+import { findFaults } from "./verdict";
+import { write } from "./work";
+import { Beginning, type World } from "./world";
+
+// What simulations have found, each as short as it can be told.
+
+let beginning: Beginning;
+let world: World;
+let history: History;
+beforeAll(async () => {
+  beginning = await Beginning.make();
+});
+beforeEach(async () => {
+  world = await beginning.start("story", false);
+  history = new History(beginning.started.server);
+});
+afterEach(() => world.close());
+afterAll(() => beginning.remove());
+
+/** Does what the user does: without values the record is deleted. */
+async function work(model: Name, number: number, values: Record<string, string | null> | null, isNew = false) {
+  const done = await world.call(write, [{ model, id: id(number), values, isNew }]);
+  for (const deed of done as Parameters<History["add"]>[0][]) history.add(deed);
+}
+
+async function expectAgreement(): Promise<void> {
+  for (let left = 2; left > 0; left--) expect(await world.call(synchronize, {})).toEqual(["success"]);
+  expect(await findFaults(world, history)).toEqual([]);
+}
+
+test("what was deleted and made anew reaches the server, though the clock was set back in between", async () => {
+  await work("Activity", 201, null);
+  world.skew = -3_600_000;
+  await work("Activity", 201, { Title: "Anew" }, true);
+  await expectAgreement();
+});

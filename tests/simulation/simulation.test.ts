@@ -1,10 +1,11 @@
 import { spawn } from "node:child_process";
 import { text } from "node:stream/consumers";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 
 test("whatever goes wrong, nothing that somebody has done is lost", async () => {
   // A machine that is busy tries fewer.
   const program = spawn(process.execPath, ["scripts/simulate.js", "300", "30"], { stdio: ["ignore", "pipe", "pipe"] });
+  onTestFinished(() => void program.kill());
   const [told, failed] = await Promise.all([text(program.stdout), text(program.stderr)]);
   expect(failed).toBe("");
   expect(told).toContain("nothing was lost");

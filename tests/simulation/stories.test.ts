@@ -39,3 +39,21 @@ test("what was deleted and made anew reaches the server, though the clock was se
   await work("Activity", 201, { Title: "Anew" }, true);
   await expectAgreement();
 });
+
+/** Has something happen when the first request of the kind comes. */
+function once(path: string, happen: () => Promise<unknown>): void {
+  world.network.watch = async ({ address }) => {
+    if (!decodeURIComponent(address).includes(path)) return undefined;
+    world.network.watch = async () => undefined;
+    await happen();
+  };
+}
+
+test("details of a record that the user deletes while they are imported go with it", async () => {
+  const { controls } = beginning.started.server;
+  const detail = { model: "ContactCommunication", id: id(402) };
+  controls.row({ ...detail, values: { Number: "1", Contact: id(3) } });
+  once("ContactCommunicationCollection?", () => work("Contact", 3, null));
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await expectAgreement();
+});

@@ -48,6 +48,8 @@ class Aftermath {
       if (!mine) this.blame("Only the server has", id, theirs);
       else if (!theirs && (!this.wasThere(id) || administrated.includes(String(mine.model))))
         this.blame("Only the device has", id, mine);
+      else if (details.includes(String(mine.model)) && mine.Contact && !(String(mine.Contact) in here))
+        this.blame("What belongs to nothing is left:", id, mine);
       else if (theirs && JSON.stringify(mine) !== JSON.stringify(theirs))
         this.blame("The sides differ in", id, mine, theirs);
     }

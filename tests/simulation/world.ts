@@ -1,6 +1,7 @@
 import { cpSync } from "node:fs";
 import { openDatabase } from "../../dev/host/services/database";
 import { type StartedServer, startServer } from "../../dev/server/servers";
+import { buildScript } from "../../scripts/build.js";
 import { settled, TestClock } from "../clock";
 import { callClient, startClient } from "../offlineClient";
 import { bind } from "../onlineClient";
@@ -27,6 +28,8 @@ export class Beginning {
   ) {}
 
   static async make(): Promise<Beginning> {
+    // No clock may run while that takes its time.
+    await buildScript();
     const started = await startServer({ company });
     const empty = new World(started, "empty");
     await empty.startClient();
@@ -156,9 +159,11 @@ export class World {
     };
     work.then(finish, finish);
     const latest = this.clock.time + 24 * 3_600_000;
+    const limit = Date.now() + 60_000;
     let idle = 0;
     for (let quiet = 0; !isOver; quiet++) {
       await settled();
+      if (Date.now() > limit) throw new Error("Something never ends");
       if (this.isBusy) quiet = idle = 0;
       if (quiet < 10) continue;
       quiet = 0;

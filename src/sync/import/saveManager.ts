@@ -8,7 +8,7 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { changedRecordsSql } from "./waitingChanges";
+import { changedRecordsSql, type Owner, ownersOf } from "./waitingChanges";
 
 /** So many rows are written by one statement, which is much faster than a statement for each. */
 const rowsAtOnce = 100;
@@ -21,7 +21,7 @@ export interface SaveConfig extends Answers {
 
 /**
  * Writes the server's rows of one model into its table, all in one transaction. The server knows them: no change is logged,
- * stamped or told. What the user has changed, and the server doesn't know yet, stays as it is.
+ * stamped or told. What the user has changed or deleted, and the server doesn't know yet, stays as it is.
  */
 @published("Quovane.Sync.ModelDataSaveManager")
 export class ModelDataSaveManager extends options(Base, {
@@ -43,9 +43,10 @@ export class ModelDataSaveManager extends options(Base, {
         updateSysColumns: false,
       });
       const build = (record: BaseModel) => InsertBuilder.build({ model, queryConfig, record });
+      const owners = await ownersOf(this.modelName);
       const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns) : [];
       for (let start = 0; start < records.length; start += rowsAtOnce) {
-        sqls.push(joinRows(records.slice(start, start + rowsAtOnce).map(build), this.modelName));
+        sqls.push(joinRows(records.slice(start, start + rowsAtOnce).map(build), this.modelName, owners));
       }
       await promised((saved) => dbExecutor.executeSql({ sqls, isCancelable: false, ...saved }));
       return [];
@@ -64,11 +65,19 @@ function lookupSqls(records: readonly BaseModel[], columns: readonly string[]): 
   return [...new Set(records.flatMap((record) => InsertBuilder.buildCachingSqlForLookups(record, columns)))];
 }
 
-/** Makes one statement of those that add a row each, which leaves out what the user has changed by the time it runs. */
-function joinRows(sqls: readonly string[], modelName: string): string {
+/**
+ * Makes one statement of those that add a row each. It leaves out what the user has changed by the time it runs, and what
+ * belongs to a record that the user has deleted.
+ */
+function joinRows(sqls: readonly string[], modelName: string, owners: readonly Owner[]): string {
   const values = " VALUES ";
   const [first = ""] = sqls;
   const end = first.indexOf(values);
   const rows = sqls.map((sql) => sql.slice(end + values.length)).join(",");
-  return `${first.slice(0, end)} SELECT * FROM (VALUES ${rows}) WHERE [column1] NOT IN (${changedRecordsSql(modelName)})`;
+  const names = first.slice(first.indexOf("(") + 1, end - 1).split(", ");
+  const conditions = owners
+    .filter(({ column }) => names.includes(column))
+    .map(({ column, deletedSql }) => ` AND ifnull([column${names.indexOf(column) + 1}], '') NOT IN (${deletedSql})`);
+  const isUnchanged = `[column1] NOT IN (${changedRecordsSql(modelName)})`;
+  return `${first.slice(0, end)} SELECT * FROM (VALUES ${rows}) WHERE ${isUnchanged}${conditions.join("")}`;
 }

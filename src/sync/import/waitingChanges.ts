@@ -1,5 +1,6 @@
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { ColumnTypes } from "#core/vocabulary/enums";
+import { ColumnTypes, LogActions } from "#core/vocabulary/enums";
+import { dbExecutor, type StatementResult } from "#database/executor";
 import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
@@ -19,16 +20,52 @@ export function changedRecordsSql(modelName: string): string {
  * them, or to the details that would go along.
  */
 export async function neededRecordsSql(modelName: string): Promise<string> {
-  const revision = currentUserInfo.getCurrentRevision();
-  if (revision === null) return changedRecordsSql(modelName);
-  const metadata = await promised<MetadataManager>((answers) =>
-    MetadataManagerFactory.createFromRevision({ revision, ...answers }),
-  );
-  const details = metadataToSqlGenerator.prepareCascadeTriggerConfigs(metadata.getMetadataForAllModels());
-  return neededSql(modelName, details, []);
+  return neededSql(modelName, await readDetails(), []);
 }
 
+/** A lookup to the record with which those of a model go. */
+export interface Owner {
+  /** The stored name in brackets. */
+  readonly column: string;
+  /** The query of the identifiers of those that the user has deleted, which the server doesn't know yet. */
+  readonly deletedSql: string;
+}
+
+/** Which records own those of a model; nobody needs to know as long as the user has deleted none. */
+export async function ownersOf(modelName: string): Promise<Owner[]> {
+  const sqls = [`SELECT 1 FROM [SysMobileLog] WHERE [Action] = '${LogActions.Delete}' LIMIT 1`];
+  const [deleted] = await promised<StatementResult[]>((answers) =>
+    dbExecutor.executeSql({ sqls, isCancelable: false, disableLog: true, ...answers }),
+  );
+  if (!deleted?.rows.length) return [];
+  return Array.from(await readDetails(), ([owner, details]) =>
+    details
+      .filter(({ model }) => model === modelName)
+      .map(({ column }) => ({
+        column: encodeColumnName(column, true, true),
+        deletedSql: `${changedRecordsSql(owner)} AND [Action] = '${LogActions.Delete}' AND [RecordId] NOT IN (SELECT [Id] FROM ${encodeName(owner)})`,
+      })),
+  ).flat();
+}
+
+/** By models: what goes along with their records. */
 type Details = ReadonlyMap<string, readonly CascadeConfig[]>;
+
+/** That of the revision that was asked for last, which changes no more. */
+let known: { readonly revision: number; readonly details: Details } | undefined;
+
+async function readDetails(): Promise<Details> {
+  const revision = currentUserInfo.getCurrentRevision();
+  if (revision === null) return new Map();
+  if (known?.revision !== revision) {
+    const metadata = await promised<MetadataManager>((answers) =>
+      MetadataManagerFactory.createFromRevision({ revision, ...answers }),
+    );
+    const details = metadataToSqlGenerator.prepareCascadeTriggerConfigs(metadata.getMetadataForAllModels());
+    known = { revision, details };
+  }
+  return known.details;
+}
 
 /** The database erases no further when it comes to a model again. */
 function neededSql(modelName: string, details: Details, above: readonly string[]): string {

@@ -18,6 +18,8 @@ export interface Switches {
   refused: Refused;
   /** What clients are told of a user instead of what the records say, by the user's name. */
   userValues: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
+  /** Passwords that were changed, by the user's name. */
+  passwords: Readonly<Record<string, string>>;
   structure: StructureChanges;
 }
 
@@ -28,5 +30,6 @@ export const initialSwitches: Switches = {
   clockOffset: 0,
   refused: {},
   userValues: {},
+  passwords: {},
   structure: unchanged,
 };

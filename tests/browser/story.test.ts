@@ -1,6 +1,5 @@
 import type { Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
-import type { Script } from "../contracts/client";
 import { Phone } from "./phone";
 
 let phone: Phone;
@@ -14,72 +13,90 @@ async function signIn(page: Page, login: string, password: string): Promise<void
   await page.keyboard.press("Enter");
 }
 
-/** The tables in which the device still has rows. */
-function findFilledTables(page: Page): Promise<string[]> {
-  return page.evaluate(async () => {
-    const { Quovane } = globalThis as Script;
-    const read = async (sql: string): Promise<Script[]> => {
-      const [{ rows }] = await new Promise<Script>((success, failure) =>
-        Quovane.DBExecutor.executeSql({ sqls: [sql], success, failure }),
-      );
-      return Array.from({ length: rows.length }, (_, index) => rows.item(index));
-    };
-    const filled: string[] = [];
-    for (const { name } of await read("SELECT name FROM sqlite_master WHERE type = 'table' ORDER BY name")) {
-      if ((await read(`SELECT 1 FROM [${name}] LIMIT 1`)).length > 0) filled.push(name);
-    }
-    return filled;
-  });
+/** Uses a control of the business server. */
+const control = (page: Page, name: string, body: object) =>
+  page.evaluate(([name, body]) => fetch(`server/__dev/${name}`, { method: "POST", body }), [
+    name,
+    JSON.stringify(body),
+  ] as const);
+
+/** Chooses what the menu leads to. */
+async function choose(page: Page, name: string): Promise<void> {
+  const entry = page.locator(`[data-item-marker="${name}"]`);
+  const menu = button(page, "Select Section");
+  await entry.or(menu).filter({ visible: true }).first().waitFor();
+  if (!(await entry.isVisible())) await menu.tap();
+  await entry.tap();
+}
+
+/** Opens a section; answers the name of its first record. */
+async function openSection(page: Page, name: string, title: string): Promise<string> {
+  await choose(page, name);
+  await page.locator(".x-navigation-panel").getByText(title).filter({ visible: true }).waitFor();
+  // The page before has slid away.
+  await expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(1);
+  return page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().innerText();
+}
+
+/** The tables of the device that hold something. */
+async function readTables(): Promise<string[]> {
+  const tables = await phone.control<{ name: string }[]>(
+    "database",
+    "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%' ORDER BY name",
+  );
+  const counts = tables.map(({ name }) => `SELECT '${name}' AS name, COUNT(*) AS rows FROM [${name}]`);
+  const counted = await phone.control<{ name: string; rows: number }[]>("database", counts.join(" UNION ALL "));
+  return counted.filter(({ rows }) => rows > 0).map(({ name }) => name);
 }
 
 test.each([
   { size: "phone", query: "" },
   { size: "tablet", query: "platform=webkit" },
 ] as const)(
-  "a new user's first day, on a $size with the query '$query'",
+  "a new user's first days, on a $size with the query '$query'",
   async ({ size, query }) => {
     phone = new Phone({ size, query });
     const page = await phone.open("LoginPage.html");
+    await button(page, "Continue").waitFor();
+    // A part of the company's records will do.
+    await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 50 } }] });
     await button(page, "Continue").tap();
     await signIn(page, "ann", "wrong");
     await page.getByText("Either login or password is incorrect").waitFor();
     await button(page, "OK").tap();
     await signIn(page, " ann ", inject("password"));
     await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+    const contact = await openSection(page, "Contact", "Contacts");
+    const account = await openSection(page, "Account", "Accounts");
+    expect([contact, account]).toEqual([expect.stringMatching(/\w/), expect.stringMatching(/\w/)]);
 
-    const choose = (name: string) => page.getByRole("navigation").getByText(name).tap();
-    const openMenu = () => button(page, "Select Section").tap();
-    await choose("Contacts");
-    await page.getByText("Aaron Ashdown").waitFor();
-    await openMenu();
-    await choose("Deals");
-    await page.getByText("Proposal").first().waitFor();
-    const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+    const { width, height } = page.viewportSize() as { width: number; height: number };
     await page.setViewportSize({ width: height, height: width });
+    await page.getByText(account).first().waitFor();
+
+    await phone.control("connection", "none");
     await page.reload();
-    await choose("Settings");
+    expect(await openSection(page, "Contact", "Contacts")).toBe(contact);
+    await phone.control("connection", "wifi");
 
-    await page.route("**/server/**", (route) => route.abort());
-    await button(page, "Synchronization").tap();
-    await page.getByText("No Internet connection").waitFor();
-    await button(page, "OK").tap();
-    await page.unroute("**/server/**");
-
-    const control = (name: string, body: object) =>
-      fetch(phone.address(`server/__dev/${name}`), { method: "POST", body: JSON.stringify(body) });
-    await control("password", { account: "ann", password: "changed" });
-    await control("expire", {});
+    await control(page, "password", { account: "ann", value: "another" });
+    await choose(page, "Settings");
     await button(page, "Synchronization").tap();
     await page.getByText("Authentication error").waitFor();
     await button(page, "Ok").tap();
-    await signIn(page, "ann", "changed");
+    const hasRestarted = page.waitForEvent("load");
+    await signIn(page, "ann", "another");
+    await hasRestarted;
+    expect(await openSection(page, "Contact", "Contacts")).toBe(contact);
 
-    await choose("Log out");
+    await button(page, "Select Section").tap();
+    await page.getByText("Log out").tap();
     await button(page, "Yes").tap();
     await page.waitForURL(/LoginPage/);
     await button(page, "Continue").waitFor();
-    expect(await findFilledTables(page)).toEqual(["SysMobileApplicationSettings", "SysMobileServer"]);
-    expect(phone.errors).toEqual([]);
+    expect([await readTables(), phone.errors]).toEqual([["SysMobileApplicationSettings", "SysMobileServer"], []]);
+    const [settings] = await phone.control<object[]>("database", "SELECT * FROM SysMobileApplicationSettings");
+    expect(JSON.stringify(settings)).not.toMatch(/ann/i);
   },
   180_000,
 );

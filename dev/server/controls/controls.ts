@@ -71,6 +71,13 @@ export class Controls {
     this.server.sessions.expire(status);
   }
 
+  /** Gives a user another password, with which they have to sign in anew. */
+  password({ account, value }: { account: string; value: string }): void {
+    const { switches } = this.server;
+    switches.passwords = { ...switches.passwords, [account]: value };
+    this.expire();
+  }
+
   /** Changes a record or makes it, as another user would; without values it is deleted. */
   row({ model, id, values }: { model: string; id: string; values: Values | null }): void {
     putRow(this.server.store, colleague(this.server), model, id, values);
@@ -94,11 +101,6 @@ export class Controls {
   user({ account, values }: { account: string; values: Readonly<Record<string, unknown>> }): void {
     const { switches } = this.server;
     switches.userValues = { ...switches.userValues, [account]: { ...switches.userValues[account], ...values } };
-  }
-
-  /** Gives a user another password. */
-  password({ account, password }: { account: string; password: string }): void {
-    this.server.passwords.set(account, password);
   }
 
   setting({ code, value }: { code: string; value: string | number | boolean | null }): void {

@@ -39,7 +39,8 @@ function logIn(exchange: Exchange): Answer {
   const credentials = read(exchange);
   const name = String(credentials.UserName).toLowerCase();
   const user = server.company.users.find((each) => each.name.toLowerCase() === name);
-  if (!user || server.passwords.get(user.name) !== credentials.UserPassword) {
+  const password = user && (server.switches.passwords[user.name] ?? server.passwords.get(user.name));
+  if (!user || password !== credentials.UserPassword) {
     return refuse("System.Security.SecurityException", "The user name or the password is wrong");
   }
   if (user.hasExpiredPassword) return refuse("Quovane.Common.PasswordExpiredException", "The password has expired");

@@ -47,10 +47,7 @@ describe("on a phone", () => {
     ]);
   });
 
-  test.each([
-    [-30, false],
-    [-41, true],
-  ])("let go at %i pixels the menu closes: %s", async (offset, isClosed) => {
+  test("the menu follows the finger; let go at -30 pixels it stays open, at -41 it closes", async () => {
     await start("phone");
     await entry("Contact").tap();
     await settle();
@@ -59,14 +56,15 @@ describe("on a phone", () => {
     await run(`void document.addEventListener("qv-touchend", () => {
       steps.push(view.getMenuList().element.dom.getBoundingClientRect().x);
     }, true)`);
-    // The first pixels only tell what the finger wants.
-    await drag(page, [200, 400], [170, 400], [180 + offset, 400]);
-    await settle();
-    expect(await run("[steps.pop(), view.isMenuClosed, routes.getLength()]")).toEqual([
-      offset,
-      isClosed,
-      isClosed ? 1 : 2,
-    ]);
+    for (const [offset, isClosed, length] of [
+      [-30, false, 2],
+      [-41, true, 1],
+    ] as const) {
+      // The first pixels only tell what the finger wants.
+      await drag(page, [200, 400], [170, 400], [180 + offset, 400]);
+      await settle();
+      expect(await run("[steps.pop(), view.isMenuClosed, routes.getLength()]")).toEqual([offset, isClosed, length]);
+    }
   });
 
   test("pages slide, and whoever goes on meanwhile comes where they wanted", async () => {

@@ -6,6 +6,7 @@ import { statusBarManager } from "#device/facades/statusBarManager";
 import { router } from "#device/router/router";
 import type { ShownPage } from "#pages/navigation/moves";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { images } from "#remote/files/images";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Gesture } from "#screen/gestures";
@@ -103,7 +104,8 @@ export class BaseMainPage extends options(Container, {
     this.add(menu);
     this.fillMenu(menu);
     const logo = settingOf("MobileLogoImage");
-    if (logo) menu.element.setStyle("background-image", `url("data:image/png;base64,${logo}")`);
+    const address = images.formatUrlForBackgroundImage(images.getBase64ImageUrl(String(logo)));
+    if (logo) menu.element.setStyle("background-image", `url(${address})`);
     menu.on("itemtap", this.onMenuItemTap, this, { order: "before" });
     this.slide = new MenuSlide(menu.element.dom, this.veil, this.menuWidth, () => this.onSlideEnd());
     new MenuDrag(menu, this.slide, {

@@ -1,8 +1,27 @@
+import type { BaseModel } from "#data/models/baseModel";
+import type { QueryConfig } from "#data/queries/queryConfig";
 import { service } from "#toolkit/classes/service";
 
 /** Knows which records of one model are kept; the pages that show them ask it. */
 export interface ModelCacheManager {
   getIsCached(): Promise<boolean>;
+  getIsRecordCached(recordId: unknown): Promise<boolean>;
+  /** Whether all that these filters would find is kept. Takes filters of either kind. */
+  getIsCachedWithFilters(filters: unknown): Promise<boolean>;
+  /** Whether records that a page shows are to be kept, too. */
+  shouldPutToCache(): boolean;
+  putRecord(record: BaseModel): Promise<void>;
+  /** What to read of the kept records in place of a query. */
+  getReadQueryConfig(queryConfig?: QueryConfig | null): QueryConfig;
+  /** Which of them, as a filter of the data service. */
+  getReadQueryFilters(): unknown;
+  /** Sends the changes made to them. Only for managers that keep them in step with the server. */
+  synchronizeFromCache?(): Promise<void>;
+  synchronizeToCache?(config: {
+    cancellationId: string;
+    mainModelSynchronized: (hasChanges: boolean) => void;
+    scope?: unknown;
+  }): Promise<void>;
 }
 
 /** Keeps records of an online application on the device, too. */
@@ -11,6 +30,8 @@ export interface ModelCacheService {
   isEnabledForModel(modelName: string): boolean;
   /** None for a model that isn't kept. The details of a record have a manager for each record. */
   getManager(modelName: string, parent?: { modelName: string; recordId: unknown }): ModelCacheManager | null;
+  /** Whether it keeps what the user has opened lately. */
+  isRecentManager(manager: ModelCacheManager): boolean;
 }
 
 declare module "#toolkit/classes/service" {
@@ -23,4 +44,5 @@ export const modelCache = service("Quovane.core.ModelCache", {
   isEnabled: () => false,
   isEnabledForModel: () => false,
   getManager: () => null,
+  isRecentManager: () => false,
 });

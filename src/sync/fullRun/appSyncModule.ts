@@ -57,8 +57,10 @@ export class AppSyncModule extends withSteps(steps) {
     return this.handler;
   }
 
+  /** The configuration sets its own in the middle of the first run. */
   static setHandler(handler: Handler): void {
     this.handler = handler;
+    handler.syncOptions = this.latestSync?.syncOptions ?? null;
   }
 
   static addSyncModule(moduleName: string, module: RunPart): void {

@@ -13,6 +13,7 @@ import { useTexts } from "../../../tests/texts";
 import { ErrorLogManager } from "../errorLog/errorLogManager";
 import { type DataImportConfig, DataImportSyncModule } from "../import/dataImport";
 import { NativeSynchronization } from "../nativeRun/nativeSynchronization";
+import { Handler } from "../runs/handler";
 import type { SyncConfig } from "../runs/syncRun";
 import { AppSyncModule } from "./appSyncModule";
 import type { SyncOptions } from "./fullRun";
@@ -106,6 +107,17 @@ test.each<[string, (() => void) | null, SyncOptions, readonly string[]]>([
   await synchronize(options);
   expect(done).toEqual(expected);
   expect(heard).toEqual([["success", false]]);
+});
+
+test("a handler that the configuration sets during a run knows its options", async () => {
+  const handler = Handler.create();
+  vi.spyOn(AppSyncModule, "loadSyncExtensions").mockImplementation((next) => {
+    AppSyncModule.setHandler(handler);
+    next();
+  });
+  const options = { syncSteps: [Structure] };
+  await synchronize(options);
+  expect([AppSyncModule.getHandler(), handler.syncOptions]).toEqual([handler, options]);
 });
 
 test("a second run is refused at once, and the first one goes on", async () => {

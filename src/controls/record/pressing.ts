@@ -1,4 +1,5 @@
 import type { ScreenElement } from "#screen/element";
+import { Gesture } from "#screen/gestures";
 
 const pressable = new WeakSet<HTMLElement>();
 
@@ -12,6 +13,9 @@ export function letPress(element: ScreenElement, isPressable: boolean, usualRole
   dom.addEventListener("keydown", (event) => {
     if (dom.role !== "button" || event.target !== dom || (event.key !== "Enter" && event.key !== " ")) return;
     event.preventDefault();
-    dom.click();
+    // Right after a touch a click would be taken for what the browser makes of that.
+    const { left, top } = dom.getBoundingClientRect();
+    const place = { pageX: left + window.scrollX, pageY: top + window.scrollY, time: event.timeStamp };
+    dom.dispatchEvent(new Gesture("tap", place));
   });
 }

@@ -441,6 +441,10 @@ test("behind the rows of a long list stands the outline of a row, but not where 
     page.locator(".x-list .x-scroll-container").evaluate((content) => getComputedStyle(content).backgroundImage);
   await run("show(makeNotes(500))");
   await expect.poll(outline).toContain("data:image/svg+xml");
+  await run("list.store.setData([])");
+  expect(await outline()).toBe("none");
+  await run("list.store.setData(makeNotes(500))");
+  await expect.poll(outline).toContain("data:image/svg+xml");
   await run("list.scrollable.scrollTo(0, 1e6)");
   await expect.poll(outline).toBe("none");
 });

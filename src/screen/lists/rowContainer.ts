@@ -118,6 +118,7 @@ export class RowContainer extends options(Container, {
     if (!this.isReady) return;
     this.rows.reset(this.getRowCount());
     this.isOutlined = false;
+    this.showOutline();
   }
 
   /** Rows were put in, which now have these places, in ascending order. */

@@ -131,7 +131,7 @@ export class ScriptContext {
 
   /** A value as the context's own plain data. */
   private copy(value: unknown): unknown {
-    return value === undefined ? undefined : vm.runInContext(`(${JSON.stringify(value)})`, this.context);
+    return value === undefined ? undefined : this.parse(JSON.stringify(value));
   }
 
   /** Takes a message into the context, where plain data has that context's own prototypes. */

@@ -121,6 +121,22 @@ class Aftermath {
     );
   }
 
+  /** What others have written is overtaken by nothing but the user's own word on it. */
+  checkOthers(): void {
+    const { done, written } = this.history;
+    for (const { id, place, values, by } of written) {
+      if (by === "others") continue;
+      const isForeign = (column: string) =>
+        !/^(Id|CreatedBy|ModifiedBy)$/.test(column) &&
+        !done.some((deed) => deed.id === id && deed.values && column in deed.values) &&
+        written.some(
+          (other) => other.id === id && other.by === "others" && other.place < place && column in (other.values ?? {}),
+        );
+      const overwritten = Object.keys(values ?? {}).filter(isForeign);
+      if (overwritten.length > 0) this.blame(`What others wrote into ${overwritten} was overwritten in`, id, values);
+    }
+  }
+
   /** What somebody made is there once, though it may have been sent more often. */
   checkDoubles(): void {
     const seen = new Set<string>();
@@ -157,6 +173,7 @@ export async function findFaults(world: World, history: History): Promise<readon
   aftermath.checkWaiting();
   aftermath.checkRecords();
   aftermath.checkDeeds();
+  aftermath.checkOthers();
   aftermath.checkDoubles();
   return aftermath.faults;
 }

@@ -1,4 +1,5 @@
 import { getCurrentViewMode, getMainController } from "#core/application/pageOpening";
+import { logger } from "#core/log/logger";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
 import { analytics } from "#core/services/analytics";
 import { ActionIcons, type ViewMode, ViewModes } from "#core/vocabulary/pages";
@@ -11,7 +12,7 @@ import { controllerEvents } from "#screen/controllerEvents";
 import { hears } from "#screen/references";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { classNameOf } from "#toolkit/classes/registry";
+import { classNameOf, find } from "#toolkit/classes/registry";
 import type { Handler } from "#toolkit/events";
 import { Store } from "#toolkit/records/store";
 import type { ActionBase, ActionCondition, ActionSettings } from "../actions/action";
@@ -171,7 +172,13 @@ export class BasePage extends options(Controller, { pageId: null as string | nul
 
   initializeActionManagerItems(_condition?: ActionCondition): void {}
 
+  /** An action whose class is missing is left out: the page can do without it. */
   addActionIfExecutable(config: ActionConfig, condition?: ActionCondition): void {
+    const { actionClassName, name } = config;
+    if (actionClassName && !find(actionClassName)) {
+      logger.error(`The action "${name}" has no class "${actionClassName}"`);
+      return;
+    }
     const manager = this.getActionManager();
     const action = manager.create(config);
     if (this.isActionExecutable(action, condition)) manager.add(action);

@@ -1,5 +1,6 @@
 import type { DetailConfig } from "#core/application/pageOpening";
 import type { PageConfig } from "#core/services/screenApplication";
+import type { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { Listeners } from "#toolkit/events";
@@ -7,6 +8,13 @@ import type { Listeners } from "#toolkit/events";
 /** Set where a page shows the records that belong to one record. */
 export interface PageDetail extends DetailConfig {
   parentRecord?: BaseModel;
+  /** The records' column that refers to it, by its identifier or by another column of it. */
+  parentColumnName?: string;
+  masterColumnName?: string;
+  /** Leaves the records that belong to it: each list puts in whose they are. */
+  parentFilter?: Filter | null;
+  /** Further conditions, which always hold. */
+  filters?: Filter;
   /** A mask of `ChangeModes`. */
   changeMode?: number;
 }

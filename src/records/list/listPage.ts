@@ -1,0 +1,224 @@
+import { featureUtils } from "#core/application/featureUtils";
+import { findText } from "#core/texts/texts";
+import { type FolderType, type PageState, PageTypes } from "#core/vocabulary/pages";
+import { applicationUtils } from "#data/application/applicationUtils";
+import type { AbstractFoldersData, AbstractSummariesData } from "#data/application/listProviders";
+import type { Filter } from "#data/filters/filter";
+import type { BaseStore } from "#data/stores/baseStore";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import type { ActionBase, ActionCondition, ActionSettings } from "#pages/actions/action";
+import type { ActionConfig } from "#pages/actions/actionManager";
+import { BaseModelPage } from "#pages/base/baseModelPage";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { hears } from "#screen/references";
+import { gridPage } from "#sdk/gridPage";
+import { applicationConfig } from "#structure/applicationConfig";
+import type { ColumnItem } from "#structure/pageSettings";
+import { type Answers, run } from "#toolkit/answer";
+import { mix } from "#toolkit/classes/mixin";
+import { published } from "#toolkit/classes/publish";
+import { classNameOf } from "#toolkit/classes/registry";
+import { ExtendedFilters } from "./extendedFilters";
+import { ListFilters } from "./filters";
+import { ListFolders } from "./folders";
+import type { Grid, ListPageView } from "./listPageView";
+import { ListLoading } from "./loading";
+import type { FilterValues } from "./pickers";
+import { ListProfile } from "./profile";
+import { FilterResults } from "./resultPanel";
+import { ListRows } from "./rows";
+import { ListSearch } from "./search";
+import { ListSummaries } from "./summaries";
+
+/** The conditions that the user has put together in the filters' form, and what was entered there. */
+export interface ExtendedFiltersChoice {
+  filters: Filter | null;
+  values: FilterValues | null;
+}
+
+/** A folder as it is kept. */
+export interface FolderDescription {
+  readonly id: unknown;
+  readonly name: string;
+  readonly type: FolderType;
+  readonly parent: FolderDescription | null;
+}
+
+/**
+ * The list of a model's records, in a section or as a detail of one record. Each of the modules beside this one has one of
+ * its sides; here they meet the page's life. Raises "dataloaded" with itself after each read.
+ */
+@published("Quovane.controller.BaseGridPage", { also: ["Quovane.BaseGridPageController"] })
+@hears({
+  view: {
+    beforeinitializegrid: "beforeInitializeGrid",
+    initializegrid: "initializeGrid",
+    extendedfiltersselect: "onExtendedFiltersSelect",
+    extendedfilterschange: "onExtendedFiltersChange",
+    extendedfilterspickerinitialize: "onExtendedFiltersPickerInitialize",
+    statebuttontap: "onStateButtonTap",
+    folderbuttontap: "onFolderButtonTap",
+    summarybuttontap: "onSummaryButtonTap",
+    folderexpanded: "onFolderExpanded",
+    folderchange: "onFolderChange",
+    resultpanelclearbuttontap: "onResultPanelClearButtonTap",
+    resultpaneltitletap: "onResultPanelTitleTap",
+  },
+})
+export class ListPage extends mix(
+  BaseModelPage,
+  ListLoading,
+  ListProfile,
+  ListSearch,
+  ListFilters,
+  ExtendedFilters,
+  FilterResults,
+  ListFolders,
+  ListSummaries,
+  ListRows,
+) {
+  extendedFilters!: ExtendedFiltersChoice;
+  folder: FolderDescription | null = null;
+  /** The folder whose conditions `folderFilters` are. */
+  folderInForce: FolderDescription | null = null;
+  folderFilters: unknown = null;
+  areSummariesEnabled = false;
+  totalCountStore: BaseStore | null = null;
+  foldersDataInstance: AbstractFoldersData | null = null;
+  summariesDataInstance: AbstractSummariesData | null = null;
+  recordPageColumns: readonly ColumnItem[] | null = null;
+  /** Each kind of question counts those that were asked: only the newest may answer. */
+  newestLoad = 0;
+  newestCount = 0;
+  newestSummaries = 0;
+  newestFolderRequest = 0;
+  newestPanelUpdate = 0;
+
+  override construct(config: object): void {
+    super.construct(config);
+    this.setExtendedFilters(null, null);
+  }
+
+  override getView(): ListPageView | undefined {
+    return this.getReference<ListPageView>("view");
+  }
+
+  override initializeView(view: ListPageView): void {
+    super.initializeView(view);
+    this.initializeNavigationTitle();
+    this.initializeFilterPanel(view);
+    if (this.isDetail()) view.addCls("qv-grid-detail-page");
+  }
+
+  initializeGrid(grid: Grid): void {
+    grid.on("itemtap", "onItemTap", this, { order: "before" });
+    grid.on("disclosuretap", "onGridDisclosureTap", this);
+    grid.store?.on("beforeload", "onBeforeLoadStore", this);
+    grid.store?.on("load", "onStoreLoad", this);
+  }
+
+  override getDefaultTitle(): string | null | undefined {
+    const section = applicationConfig.getModuleConfigByModel(this.modelClass);
+    return section ? section.Title : this.modelClass.Caption;
+  }
+
+  override getCustomTitle(): string | undefined {
+    return findText(gridPage.getConfig(this.modelClass).gridTitle ?? "");
+  }
+
+  override initMenuButton(): void {
+    const panel = this.getView()?.navigationPanel;
+    if (!panel?.menuButton) panel?.setConfig({ menuButton: true });
+  }
+
+  // Start
+
+  /** First come the user's choices from last time, so that the first read brings what they leave. */
+  override async launch(): Promise<void> {
+    const item = this.getPageHistoryItem();
+    // The page slides in with its buttons.
+    this.initNavigationButtons();
+    this.setMasked(true);
+    await this.loadProfileData((values) => this.onProfileDataLoaded(values));
+    if (this.isDestroyed || this.getPageHistoryItem() !== item) return;
+    this.synchronizeFromCacheIfAvailable();
+    this.importProfileIfNeeded();
+    this.updateResultPanel();
+    if (this.shouldShowData()) this.on("dataloaded", () => this.trackAnalyticsEvent(), null, { single: true });
+    else this.trackAnalyticsEvent();
+    await super.launch();
+    this.synchronizeToCacheIfAvailable();
+  }
+
+  override initializeQueryConfig(): void {
+    const queryConfig = gridPage.getQueryConfig(this.modelClass).clone();
+    const isBatch = applicationUtils.isOnlineMode() && !featureUtils.useDataService();
+    this.setConfig({ queryConfig: queryConfig.setConfig({ isBatch }) });
+  }
+
+  /** A list that waits for a search needs nothing yet. */
+  override loadRequiredData(config: Answers): void {
+    if (this.shouldShowData()) super.loadRequiredData(config);
+    else run(config.success, config.scope, []);
+  }
+
+  override async loadData(): Promise<void> {
+    await super.loadData();
+    this.loadStore();
+  }
+
+  override async computeUseCache(): Promise<void> {
+    this.setUseCache(await this.decideOverCache());
+  }
+
+  override getLoadProxyName(): string | undefined {
+    const proxy = this.getStore()?.getProxy();
+    return proxy && classNameOf(proxy);
+  }
+
+  /** The page is seen again. */
+  override pageLoadComplete(isLaunch: boolean): void {
+    if (pageNavigator.getLastPageController() === this) {
+      this.getView()?.setActionsHidden(false);
+      this.getView()?.grid?.deselectAll?.();
+    }
+    super.pageLoadComplete(isLaunch);
+  }
+
+  override refreshDirtyDataByOperationConfig(operationConfig: OperationConfig): void {
+    super.refreshDirtyDataByOperationConfig(operationConfig);
+    this.updateRows(operationConfig);
+  }
+
+  // Actions
+
+  override getCustomActions(): ActionConfig[] {
+    return [...super.getCustomActions(), this.getAddAction()];
+  }
+
+  override getActionManagerDefaultCondition(): ActionCondition | undefined {
+    return "isVisibleInGrid";
+  }
+
+  override onActionExecutionStart(action: ActionBase): void {
+    if (action.name === "add") this.executeAddAction();
+    else super.onActionExecutionStart(action);
+  }
+
+  override executeAction(action: ActionSettings, record?: unknown): Promise<void> {
+    return super.executeAction(action, record, { pageType: PageTypes.Grid, asyncQueueId: this.getAsyncQueueId() });
+  }
+
+  override onChangeModeChange(): void {
+    super.onChangeModeChange();
+    this.getList()?.setConfig({ actions: this.getRecordActions(this.getActions()) });
+  }
+
+  // State
+
+  setState(state: PageState): void {
+    this.getView()?.setConfig({ state });
+  }
+
+  onStateButtonTap(): void {}
+}

@@ -1,0 +1,140 @@
+import type { List } from "#controls/list/list";
+import type { Exception } from "#core/failures/exception";
+import { connection } from "#core/services/connection";
+import { messageBox } from "#core/services/messageBox";
+import { text } from "#core/texts/texts";
+import { performanceCounter } from "#core/usage/performanceCounter";
+import { applicationUtils } from "#data/application/applicationUtils";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { modelCache } from "#data/services/modelCache";
+import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { Base } from "#toolkit/classes/base";
+import type { RecordModel } from "#toolkit/records/record";
+import type { ListPage } from "./listPage";
+
+/** What a list page reads, from where, and what happens around each read. */
+export class ListLoading extends Base {
+  getStore(this: ListPage): BaseStore | null | undefined {
+    return this.getView()?.grid?.store;
+  }
+
+  getQueryConfig(this: ListPage): QueryConfig {
+    const queryConfig = this.readOption("queryConfig") as QueryConfig;
+    const manager = this.getUseCache() ? this.getDataCacheManager() : null;
+    return manager ? manager.getReadQueryConfig(queryConfig) : queryConfig;
+  }
+
+  /** Some sections show records only once the user says which. */
+  shouldShowData(this: ListPage): boolean {
+    if (this.getUseCache() || this.isDetail()) return true;
+    return !applicationUtils.isSectionWithSearchOnlyOption(this.getModelName()) || this.hasFilters();
+  }
+
+  /** Reads the list anew. Who asks again before the answer gets only the newer one. */
+  loadStore(this: ListPage): void {
+    const load = ++this.newestLoad;
+    const isNewest = () => this.newestLoad === load && !this.isDestroyed;
+    const end = () => {
+      if (isNewest()) this.setMasked(false);
+    };
+    this.setMasked(true);
+    if (!this.shouldShowData()) {
+      this.awaitSearch();
+      return;
+    }
+    this.getView()?.setSearchOnlyText(false);
+    const loadRecords = () => {
+      if (!isNewest()) return;
+      const asyncQueueId = this.getAsyncQueueId() ?? null;
+      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled: end };
+      this.getStore()?.loadPage(1, config);
+    };
+    const failure = (exception: Exception) => {
+      end();
+      this.defaultExceptionHandler(exception);
+    };
+    this.loadLookups(loadRecords, failure, null, end);
+  }
+
+  /** Shows that the list waits for a search. */
+  awaitSearch(this: ListPage): void {
+    this.getStore()?.clearData();
+    this.setMasked(false);
+    this.getList()?.setConfig({ listPaging: false });
+    this.getView()?.setSearchOnlyText(true);
+    if (this.areSummariesEnabled) this.updateSummaries();
+  }
+
+  /** Before each page that is read, also when the list asks for it itself. */
+  onBeforeLoadStore(this: ListPage, store: BaseStore, operation: DataOperation): void {
+    const filters = this.getFilters();
+    store.setFilters(filters);
+    operation.filters = filters;
+    Object.assign(operation.config, { queryConfig: this.getQueryConfig(), cancellationId: this.getCancellationId() });
+    store.setConfig({ proxyType: this.getProxyType() ?? null });
+    if (this.isDataServiceSupported()) {
+      const queryFilters = this.getReadQueryFilters();
+      store.setConfig({ queryFilters });
+      operation.config.queryFilters = queryFilters;
+    }
+    if (this.hasExtendedFilters() && !this.folder) this.updateTotalCount();
+    if (this.areSummariesEnabled) this.updateSummaries();
+  }
+
+  /** The folder's filters, with those for the records that are kept on the device when only these are read. */
+  getReadQueryFilters(this: ListPage): unknown {
+    const manager = this.getUseCache() ? this.getDataCacheManager() : null;
+    const filters = this.getQueryFilters();
+    return (manager ? dataUtils.mergeQueryFilters(manager.getReadQueryFilters(), filters) : filters) ?? null;
+  }
+
+  onStoreLoad(
+    this: ListPage,
+    _store: BaseStore,
+    _records: readonly RecordModel[],
+    success: boolean,
+    operation: DataOperation,
+  ): void {
+    performanceCounter.stop(this.getLoadDataCounterKey());
+    this.fire("dataloaded", this);
+    if (!success) messageBox().showException(operation.getError() as Exception);
+    this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
+  }
+
+  getGridTitle(this: ListPage): string | null {
+    const manager = this.getUseCache() ? this.getDataCacheManager() : null;
+    return manager && modelCache().isRecentManager(manager) ? text("Sys.List.RecentsGridTitle") : null;
+  }
+
+  /** Whether the records that are kept on the device are enough for what the list shows. */
+  async decideOverCache(this: ListPage): Promise<boolean> {
+    const manager = this.getDataCacheManager();
+    if (!manager || (!(await manager.getIsCached()) && !this.isDetail())) return false;
+    return !connection().isOnline() || manager.getIsCachedWithFilters(this.getFilters() ?? this.getQueryFilters());
+  }
+
+  /** Sends what was changed on the device; the list doesn't wait for it. */
+  synchronizeFromCacheIfAvailable(this: ListPage): void {
+    this.getDataCacheManager()
+      ?.synchronizeFromCache?.()
+      .catch(() => {});
+  }
+
+  synchronizeToCacheIfAvailable(this: ListPage): void {
+    const cancellationId = this.getCancellationId("synchronizeToCache");
+    this.getDataCacheManager()
+      ?.synchronizeToCache?.({ cancellationId, mainModelSynchronized: this.onMainModelSynchronized, scope: this })
+      .catch(() => {});
+  }
+
+  onMainModelSynchronized(this: ListPage, hasChanges: boolean): void {
+    if (hasChanges && !this.isDestroyed) this.loadData();
+  }
+
+  /** The list, unless the page shows its records in a component of another kind. */
+  getList(this: ListPage): List | null {
+    return this.getView()?.getList() ?? null;
+  }
+}

@@ -1,0 +1,147 @@
+import type { List } from "#controls/list/list";
+import { busyMask } from "#controls/masks/busyMask";
+import { getMainController, openEditPage, openPreviewPage } from "#core/application/pageOpening";
+import type { Exception } from "#core/failures/exception";
+import type { PageConfig } from "#core/services/screenApplication";
+import type { BaseModel } from "#data/models/baseModel";
+import { RecordUpdater } from "#data/utilities/recordUpdater";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import { router } from "#device/router/router";
+import type { ActionSettings } from "#pages/actions/action";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { PageDetail } from "#pages/pageSettings";
+import type { Gesture } from "#screen/gestures";
+import type { ListRow } from "#screen/lists/listRow";
+import { gridPage } from "#sdk/gridPage";
+import { applicationConfig } from "#structure/applicationConfig";
+import type { Answers } from "#toolkit/answer";
+import { Base, type ConfigOf } from "#toolkit/classes/base";
+import { createByName, find, isOrDerives } from "#toolkit/classes/registry";
+import { deepMerge } from "#toolkit/objects";
+import type { ListPage } from "./listPage";
+import type { Grid } from "./listPageView";
+
+const columnOptions = [
+  "primaryColumn",
+  "secondaryColumn",
+  "secondaryColumnLabel",
+  "subtitleColumns",
+  "groupColumns",
+  "imageColumn",
+  "defaultImage",
+] as const;
+
+interface DefaultValuesLoader {
+  load(config: Answers<[data: Record<string, unknown>]>): void;
+}
+
+/** The rows of the list: what they show, what a touch on them does, and how they follow what other pages have saved. */
+export class ListRows extends Base {
+  /** The list is about to make its rows. */
+  beforeInitializeGrid(this: ListPage, grid: Grid): void {
+    const config = gridPage.getConfig(this.modelClass);
+    const columns = Object.fromEntries(columnOptions.map((name) => [name, config[name]]));
+    // Without any columns the rows would be empty.
+    columns.primaryColumn ??= this.modelClass.PrimaryDisplayColumnName ?? undefined;
+    grid.setConfig({ ...columns, actions: this.getRecordActions(this.getActions()) } as ConfigOf<List>);
+  }
+
+  getRecordActions(this: ListPage, actions: readonly ActionSettings[]): ActionSettings[] {
+    return actions.filter(({ isRecordAction }) => isRecordAction === true);
+  }
+
+  getSelectedRecord(this: ListPage): BaseModel | undefined {
+    return this.getView()?.grid?.getSelection?.()[0] as BaseModel | undefined;
+  }
+
+  // Touches
+
+  onItemTap(this: ListPage, _list: List, _index: number, _row: ListRow, record: BaseModel, event: Gesture): void {
+    event.stop();
+    const id = record.getId();
+    if (this.getSelectedRecord()?.getId() !== id) this.openPreviewPage(id);
+  }
+
+  onGridActionButtonTap(this: ListPage): void {}
+
+  onGridDisclosureTap(this: ListPage, _list: List, actions: readonly ActionSettings[], record: BaseModel): void {
+    this.getView()?.showActionsPicker(actions.map((action) => ({ ...action, record })));
+  }
+
+  onViewSwipeLeft(this: ListPage, { direction = "left" }: Gesture): void {
+    getMainController()?.getView()?.toggleInDirection(direction);
+  }
+
+  /** Leads back from the list of a detail. */
+  onViewSwipeRight(this: ListPage, { direction = "right" }: Gesture): void {
+    if (this.isDetail()) router.back();
+    else getMainController()?.getView()?.toggleInDirection(direction);
+  }
+
+  // Pages of single records
+
+  openPreviewPage(this: ListPage, recordId: unknown, modelName?: string | null, previewConfig?: PageConfig): void {
+    const model = modelName || this.getModelName();
+    if (!applicationConfig.getModelConfig(model).Preview) return;
+    busyMask.show();
+    this.getView()?.setActionsHidden(true);
+    let isWaiting = true;
+    // The page also calls each time that the user comes back to it.
+    const onPageLoaded = () => {
+      if (isWaiting) busyMask.hide();
+      isWaiting = false;
+    };
+    openPreviewPage(model, deepMerge({ recordId, isStartRecord: true, onPageLoaded }, previewConfig));
+  }
+
+  /** Without an identifier it is a new record's page. */
+  openEditPage(this: ListPage, recordId?: unknown): void {
+    this.getView()?.setActionsHidden(true);
+    const detail = this.getDetailConfig();
+    if (!detail || recordId) {
+      openEditPage(this.getModelName(), { isStartRecord: true, recordId });
+      return;
+    }
+    const loader = createByName<DefaultValuesLoader>("Quovane.DefaultValuesLoader", detail);
+    loader.load({
+      success: (data) => this.onDefaultDataLoaded(data),
+      failure: (exception: Exception) => this.onViewError(exception),
+    });
+  }
+
+  /** The new record of a detail refers to the one from which the list was opened. */
+  onDefaultDataLoaded(this: ListPage, data: Record<string, unknown>): void {
+    const { parentRecord, parentColumnName, masterColumnName } = this.getDetailConfig() ?? ({} as PageDetail);
+    if (parentRecord && parentColumnName) {
+      const isReferred = masterColumnName === parentRecord.self.PrimaryColumnName;
+      data[parentColumnName] = isReferred ? parentRecord : parentRecord.get(masterColumnName ?? "");
+    }
+    openEditPage(this.getModelName(), { isStartRecord: true, defaultRecordData: data });
+  }
+
+  /** Beside the list, a record may be under way already. */
+  executeAddAction(this: ListPage): void {
+    const editPage = find("Quovane.controller.BaseEditPage");
+    const last = pageNavigator.getLastPageController();
+    if (!editPage || !last || !isOrDerives(last, editPage)) this.openEditPage();
+  }
+
+  // After a save or a deletion on another page
+
+  updateRows(this: ListPage, { action, record, modifiedColumns }: OperationConfig): void {
+    const store = this.getStore();
+    if (!store || !record) return;
+    if (action === "update") {
+      const updater = RecordUpdater.create();
+      for (const row of store.getRange()) updater.update(row as BaseModel, record, modifiedColumns);
+    }
+    if (record.modelName !== this.getModelName()) return;
+    if (action === "create") {
+      store.insert(0, record);
+      this.getView()?.grid?.select?.(record, false, true);
+    } else if (action === "destroy") {
+      const row = store.getById(record.getId());
+      if (row) store.remove(row);
+    }
+  }
+}

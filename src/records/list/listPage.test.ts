@@ -1,0 +1,354 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { ItemNotFoundException, ServerException } from "#core/failures/exceptions";
+import { constants } from "#core/vocabulary/constants";
+import { ApplicationMode, ColumnTypes, FolderType } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { defineModel } from "#data/models/modelFactory";
+import { builtInModels } from "#data/models/systemModels";
+import { BaseStore } from "#data/stores/baseStore";
+import { mobileProfileManager } from "#database/local/profileManager";
+import { pageHistory } from "#pages/navigation/pageHistory";
+import type { PageSettings } from "#pages/pageSettings";
+import { section } from "#sdk/section";
+import { applicationConfig } from "#structure/applicationConfig";
+import { define } from "#toolkit/classes/define";
+import { published } from "#toolkit/classes/publish";
+import { createByName, root } from "#toolkit/classes/registry";
+import { Evented } from "#toolkit/events";
+import { installProxies, type ProxyCall } from "../../../tests/dataProxies";
+import { ListPage } from "./listPage";
+import type { ListPageView } from "./listPageView";
+
+const { string, guid, lookup, date } = ColumnTypes;
+defineModel({
+  name: "Firm",
+  primaryDisplayColumnName: "Title",
+  columns: [column("Id", guid), column("Title", string)],
+});
+const Visit = defineModel({
+  name: "Visit",
+  primaryDisplayColumnName: "Name",
+  columns: [
+    column("Id", guid),
+    column("Name", string),
+    column("Day", date),
+    { ...column("Firm", lookup), modelName: "Firm" },
+  ],
+});
+
+function column(name: string, columnType: (typeof ColumnTypes)[keyof typeof ColumnTypes]) {
+  return { name, columnType };
+}
+
+/** What the page did, and what it was told. */
+let steps: unknown[];
+let features: string[];
+let profile: Record<string, unknown>;
+let folderAnswers: { folderId: unknown; success(filters: unknown): void; failure(exception: unknown): void }[];
+const { calls } = installProxies();
+
+define("Quovane.Features", {
+  singleton: true,
+  isInitialized: () => true,
+  getIsEnabled: (code: string) => features.includes(code),
+});
+define("Quovane.MessageBox", {
+  singleton: true,
+  showException: (exception: { getMessage(): string }) => steps.push(`error ${exception.getMessage()}`),
+});
+define("Quovane.Mask", { singleton: true, show: () => steps.push("busy"), hide: () => steps.push("idle") });
+const opened: PageSettings[] = [];
+const mainPage = { openPage: (config: PageSettings) => opened.push(config), getViewMode: () => "SinglePage" };
+define("Quovane.app.Application", { statics: { current: { getController: () => mainPage } } });
+
+define("Quovane.test.Folders", {
+  extend: "Quovane.core.AbstractFoldersData",
+  getFilters: (config: (typeof folderAnswers)[0]) => void folderAnswers.push(config),
+});
+constants.FoldersDataClassName = "Quovane.test.Folders";
+
+/** The page's view, as far as its controller needs one. */
+class View extends Evented {
+  isMasked = false;
+  /** What the panel of results shows. */
+  panel = "";
+  found: unknown;
+  selection: BaseModel[] = [];
+  filters = Filter.group([]);
+  readonly store = BaseStore.create({ model: Visit });
+  readonly filterPanel = { getModules: () => ({ getCount: () => 1 }), getFilters: () => this.filters };
+  readonly grid = {
+    store: this.store,
+    on: () => this.grid,
+    getSelection: () => this.selection,
+    select: (record: BaseModel) => this.selection.splice(0, 1, record),
+  };
+
+  setMasked(isMasked: boolean) {
+    this.isMasked = isMasked;
+  }
+
+  setSearchOnlyText(isShown: boolean) {
+    steps.push(isShown ? "waits for a search" : "reads");
+  }
+
+  hideResultPanel() {
+    this.panel = "";
+  }
+
+  showResultPanel(...counts: unknown[]) {
+    this.panel = counts.join();
+    return { setConfig: ({ title }: { title: string }) => this.nameResults(title) };
+  }
+
+  nameResults(title: string) {
+    this.panel += ` ${title}`;
+  }
+
+  setFoundResultCount(count: unknown) {
+    this.found = count;
+  }
+
+  getFoldersPicker() {
+    return { hide: () => {} };
+  }
+
+  getList() {}
+
+  setActionsHidden() {}
+}
+
+@published("Quovane.controller.TestVisits")
+class Visits extends ListPage {
+  static override Model = Visit;
+  view = View.create();
+
+  override getView(): ListPageView {
+    return this.view as unknown as ListPageView;
+  }
+}
+
+function open(config: PageSettings = {}): Visits {
+  const page = Visits.create();
+  page.pageId = pageHistory.add(config).id;
+  page.initializeGrid(page.view.grid as never);
+  return page;
+}
+
+/** The next question that the page asks the device or the server. */
+async function ask(action = "read"): Promise<ProxyCall> {
+  const find = () => calls.findIndex((call) => call.action === action);
+  await expect.poll(find).toBeGreaterThanOrEqual(0);
+  return calls.splice(find(), 1)[0] as ProxyCall;
+}
+
+const visit = (Id: string, values: object = {}) => {
+  const record = Visit.create({ Id, Name: `Visit ${Id}`, ...values });
+  record.commit();
+  return record as BaseModel;
+};
+const shown = (page: Visits) => page.view.store.getRange().map((record) => record.getId());
+const on = (property: string, value: unknown) => Filter.create({ name: property, property, value });
+/** The conditions as they are read, by column. */
+const conditions = (filter: Filter | null): unknown =>
+  filter?.subfilters?.map((one) => (one.subfilters ? conditions(one) : [one.property, one.value])) ?? null;
+
+beforeEach(() => {
+  steps = [];
+  features = [];
+  profile = {};
+  folderAnswers = [];
+  opened.length = 0;
+  calls.length = 0;
+  pageHistory.removeAll();
+  applicationConfig.clear();
+  root.SysSettings = { MobileApplicationMode: ApplicationMode.Online };
+  vi.spyOn(mobileProfileManager, "loadRecords").mockImplementation(({ keys, success }) => {
+    const rows = keys.filter((key) => key in profile).map((key) => [key, { get: () => profile[key] }]);
+    success?.(Object.fromEntries(rows));
+  });
+  vi.spyOn(mobileProfileManager, "saveData").mockImplementation(({ key, value }) => {
+    profile[key] = value === null ? null : String(value);
+  });
+});
+
+describe("the start", () => {
+  test("the first read waits for the choices of last time, and has them", async () => {
+    features = ["UseMobileQuickFilters", "UseMobileFolders", "UseMobileDataService"];
+    const before = open();
+    const day = new Date(2027, 0, 3);
+    before.onExtendedFiltersChange(before.getView(), Filter.group([on("Day", day)]), { Day: { min: day, max: null } });
+    before.folder = { id: "f1", name: "Mine", type: FolderType.Dynamic, parent: null };
+    before.saveFolderProfileData();
+    await ask();
+    calls.length = 0;
+
+    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
+    const page = open();
+    page.launch();
+    await expect.poll(() => folderAnswers.length).toBe(1);
+    expect([calls.length, page.view.isMasked, folderAnswers[0]?.folderId]).toEqual([0, true, "f1"]);
+    folderAnswers[0]?.success("the folder's");
+    const { operation } = await ask();
+    expect([conditions(operation.filters), operation.config.queryFilters]).toEqual([[["Day", day]], "the folder's"]);
+    expect(page.extendedFilters.values).toEqual({ Day: { min: day, max: null } });
+    await expect.poll(() => page.view.panel).toBe("1,1, Mine");
+  });
+
+  test.each([
+    ["which is listed", { MobileSectionsWithSearchOnly: "Firm;Visit" }, {}, true],
+    ["which isn't listed", { MobileSectionsWithSearchOnly: "Firm" }, {}, false],
+    ["listed, as a detail", { MobileSectionsWithSearchOnly: "Visit" }, { pagePosition: 1, detailConfig: {} }, false],
+  ])("a section %s waits for a search: %s", async (_case, settings, config, isWaiting) => {
+    Object.assign(root.SysSettings as object, settings);
+    const page = open(config);
+    page.launch();
+    await expect.poll(() => steps).toEqual([isWaiting ? "waits for a search" : "reads"]);
+    if (!isWaiting) await ask();
+    expect(calls).toEqual([]);
+    if (!isWaiting) return;
+    expect(page.view.isMasked).toBe(false);
+    page.view.filters.addFilter(on("Name", "A"));
+    page.onFilterChange();
+    expect(conditions((await ask()).operation.filters)).toEqual([[["Name", "A"]]]);
+  });
+});
+
+describe("a newer question", () => {
+  test("isn't answered by what was asked before it", async () => {
+    const page = open();
+    page.initializeQueryConfig();
+    page.setExtendedFilters(Filter.group([on("Name", "A")]));
+    const [reads, counts] = [[], []] as ProxyCall[][];
+    for (const _ of [1, 2]) {
+      await page.loadData();
+      reads?.push(await ask());
+      counts?.push(await ask("count"));
+    }
+    reads?.[1]?.succeed([visit("2")], 1);
+    counts?.[1]?.succeed([], 1);
+    expect(page.view.isMasked).toBe(false);
+    reads?.[0]?.succeed([visit("1")], 1);
+    counts?.[0]?.succeed([], 2);
+    await expect.poll(() => page.view.found).toBe(1);
+    expect(shown(page)).toEqual(["2"]);
+  });
+
+  test("a count that fails is none, and a read that fails says why", async () => {
+    const page = open();
+    page.initializeQueryConfig();
+    page.setExtendedFilters(Filter.group([on("Name", "A")]));
+    await page.loadData();
+    const failure = ServerException.create({ message: "closed" });
+    (await ask("count")).fail(failure);
+    await expect.poll(() => page.view.found).toBe(null);
+    (await ask()).fail(failure);
+    expect([steps, page.view.isMasked]).toEqual([["reads", "error closed"], false]);
+  });
+});
+
+describe("a folder", () => {
+  const item = (Id: string) => {
+    const Folder = visit(Id);
+    return builtInModels["Quovane.model.FoldersModel"].create({ Name: Id, Folder, Parent: null }) as BaseModel;
+  };
+
+  test.each([
+    ["that is gone is forgotten", ItemNotFoundException.create({ message: "gone" }), null, [], null],
+    [
+      "that fails leaves the one before in force",
+      ServerException.create({ message: "closed" }),
+      "a",
+      ["error closed"],
+      "of a",
+    ],
+  ])("%s", async (_case, failure, folder, errors, filters) => {
+    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
+    const page = open();
+    page.initializeQueryConfig();
+    page.onFolderChange(item("a"));
+    folderAnswers[0]?.success("of a");
+    await ask();
+    steps = [];
+    page.onFolderChange(item("b"));
+    folderAnswers[1]?.failure(failure);
+    await expect.poll(() => page.folder?.id ?? null).toBe(folder);
+    await expect.poll(() => steps.filter((step) => String(step).startsWith("error"))).toEqual(errors);
+    expect([page.folderFilters, page.view.isMasked && folder]).toEqual([filters, folder && false]);
+    expect(JSON.parse(String(profile.FolderDataVisit))?.id ?? null).toBe(folder);
+  });
+
+  test("chosen before another one was answered is passed over", async () => {
+    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
+    const page = open();
+    page.initializeQueryConfig();
+    page.onFolderChange(item("a"));
+    page.onFolderChange(item("b"));
+    folderAnswers[1]?.success("of b");
+    folderAnswers[0]?.success("of a");
+    await ask();
+    expect([page.folder?.id, page.folderFilters, calls]).toEqual(["b", "of b", []]);
+  });
+});
+
+test("a list shows what its section or its detail asks for, and what the user has chosen", () => {
+  section.addFilter("Visit", on("Name", "own"));
+  const chosen = (page: Visits) => {
+    page.setExtendedFilters(Filter.group([on("Day", 1)]));
+    page.view.filters = Filter.group([on("Name", "typed")]);
+    return conditions(page.getFilters());
+  };
+  expect(chosen(open())).toEqual([["Day", 1], ["Name", "own"], [["Name", "typed"]]]);
+  const parentRecord = visit("9", { Name: null });
+  const detail = { parentRecord, parentFilter: on("Visit", null), filters: on("Day", 2) };
+  expect(chosen(open({ pagePosition: 1, detailConfig: detail }))).toEqual([
+    ["Visit", "9"],
+    ["Day", 2],
+    [["Name", "typed"]],
+  ]);
+  const page = open({ pagePosition: 1, detailConfig: { ...detail, masterColumnName: "Name" } });
+  expect(conditions(page.getFilters())).toContainEqual(["Visit", "00000000-0000-0000-0000-000000000000"]);
+});
+
+describe("rows", () => {
+  const tap = (page: Visits, record: BaseModel) =>
+    page.onItemTap(null as never, 0, null as never, record, { stop: () => {} } as never);
+
+  test("a tap opens the record's page, but that of the selected one only when the list is on top again", () => {
+    const page = open();
+    const [first, second] = [visit("1"), visit("2")];
+    tap(page, first);
+    expect([steps, opened]).toEqual([[], []]);
+    Object.assign(applicationConfig.getModelConfig("Visit"), { Preview: "VisitPreview" });
+    page.refreshDirtyData({ action: "create", record: second, useSourceRecord: true });
+    expect([shown(page), page.view.selection]).toEqual([["2"], [second]]);
+    tap(page, second);
+    expect(opened).toEqual([]);
+    tap(page, first);
+    expect(opened).toMatchObject([{ pageSchemaName: "VisitPreview", recordId: "1", isStartRecord: true }]);
+    for (const _ of [1, 2]) opened[0]?.onPageLoaded?.(true);
+    expect(steps).toEqual(["busy", "idle"]);
+  });
+
+  test("follow what other pages save and delete, where they show it", () => {
+    const firm = (Title: string) => createByName<BaseModel>("Firm", { Id: "f", Title });
+    const page = open();
+    page.view.store.add([visit("1", { Firm: firm("Old") }), visit("2")]);
+    const tell = (action: "create" | "update" | "destroy", record: BaseModel, modifiedColumns?: string[]) =>
+      page.refreshDirtyData({ action, record, modifiedColumns, useSourceRecord: true });
+    tell("update", firm("New"));
+    tell("update", visit("2", { Name: "Another", Day: new Date() }), ["Name"]);
+    tell("create", firm("f"));
+    tell("destroy", visit("3"));
+    const rows = page.view.store
+      .getRange()
+      .map(({ data }) => [data.Name, (data.Firm as BaseModel | undefined)?.get("Title"), data.Day]);
+    expect(rows).toEqual([
+      ["Visit 1", "New", undefined],
+      ["Another", undefined, undefined],
+    ]);
+    tell("destroy", visit("1"));
+    expect(shown(page)).toEqual(["2"]);
+  });
+});

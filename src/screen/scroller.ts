@@ -8,6 +8,7 @@ import type { ScreenElement } from "./element";
 import { claimTouch, type Gesture } from "./gestures";
 import { Glide } from "./glide";
 import type { MomentumSetting } from "./momentum";
+import { Pull } from "./pull";
 
 export type ScrollDirection = "vertical" | "horizontal" | "both";
 export interface ScrollPosition {
@@ -25,7 +26,7 @@ const haltTime = 60;
 /**
  * The scrolled content of a component, moved by the browser's own scrolling unless it has a momentum of its own. Raises
  * "scroll" (scroller, x, y) for every change of position, "scrollstart" before the first one and "scrollend" at rest,
- * and "directionchange" (scroller, new, old).
+ * "directionchange" (scroller, new, old), and "pullend" (scroller) when the finger lets go content that it has pulled.
  */
 @published("Quovane.Scroller")
 export class Scroller extends options(Evented, {
@@ -35,6 +36,8 @@ export class Scroller extends options(Evented, {
   disabled: false,
   /** Lets the content coast and spring back in its own way. */
   momentumEasing: null as MomentumSetting | null,
+  /** Lets the finger pull the content down beyond its beginning. */
+  pullable: false,
 }) {
   element!: ScreenElement;
   position: ScrollPosition = { x: 0, y: 0 };
@@ -47,6 +50,7 @@ export class Scroller extends options(Evented, {
   /** The content isn't where it belongs, and is put there with one of the next frames. */
   private isAway = false;
   private glide: Glide | null = null;
+  private pull: Pull | null = null;
 
   override construct(config: { element: ScreenElement }): void {
     this.element = config.element;
@@ -56,6 +60,7 @@ export class Scroller extends options(Evented, {
     for (const name of ["scroll", "scrollend"]) dom.addEventListener(name, this, { passive: true });
     this.own(() => {
       this.glide?.destroy();
+      this.pull?.destroy();
       for (const name of ["scroll", "scrollend"]) dom.removeEventListener(name, this);
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
@@ -86,12 +91,27 @@ export class Scroller extends options(Evented, {
     this.glide = setting && new Glide(this, setting);
   }
 
+  updatePullable(pullable: boolean): void {
+    this.pull?.destroy();
+    this.pull = pullable ? new Pull(this) : null;
+  }
+
+  /** Lets pulled content rest that far beyond its beginning, until it is told otherwise. */
+  restAt(distance: number, time?: number): void {
+    this.pull?.restAt(distance, time);
+  }
+
+  endPull(): void {
+    this.fire("pullend", this);
+  }
+
   onDragStart(gesture: Gesture): void {
     this.dragStartPosition = this.position;
     if (this.autoSwitchDirection && !this.isAnimated) {
       const isHorizontal = Math.abs(gesture.deltaX) > Math.abs(gesture.deltaY);
       this.direction = isHorizontal ? "horizontal" : "vertical";
     }
+    this.pull?.startDrag(gesture);
     this.glide?.startDrag(gesture);
   }
 
@@ -135,8 +155,13 @@ export class Scroller extends options(Evented, {
   /** Takes over where the content stands now. */
   followContent(): void {
     const { scrollLeft, scrollTop } = this.element.dom;
-    const { x, y } = this.glide?.beyond ?? { x: 0, y: 0 };
+    const { x, y } = this.getBeyond();
     this.moveTo({ x: scrollLeft + x, y: scrollTop + y });
+  }
+
+  /** How far the content is beyond its ends. */
+  private getBeyond(): ScrollPosition {
+    return this.pull?.beyond.y ? this.pull.beyond : (this.glide?.beyond ?? { x: 0, y: 0 });
   }
 
   /** The browser forgets where content stood that was out of the document. */
@@ -214,7 +239,7 @@ export class Scroller extends options(Evented, {
   getMaxPosition(): ScrollPosition {
     const { dom } = this.element;
     // Content pulled beyond its beginning reaches further by as much.
-    const { x, y } = this.glide?.beyond ?? { x: 0, y: 0 };
+    const { x, y } = this.getBeyond();
     return {
       x: Math.max(0, dom.scrollWidth - dom.clientWidth + Math.min(0, x)),
       y: Math.max(0, dom.scrollHeight - dom.clientHeight + Math.min(0, y)),

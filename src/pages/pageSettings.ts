@@ -27,6 +27,12 @@ export interface PageSettings extends PageConfig {
   defaultRecordData?: Readonly<Record<string, unknown>>;
   /** A new record that is made already. */
   newRecord?: BaseModel;
+  /** Runs on an edit page's controller with the record that it has saved. */
+  onDataSaved?: (record: BaseModel) => void;
+  /** False leads from a new record back to the page before, not to its preview. */
+  openPreviewPageOnSave?: boolean;
+  /** False keeps the page's records out of those that the device keeps. */
+  shouldPutToCache?: boolean;
   /** The page was opened by a save. */
   operationConfig?: OperationConfig;
   /** Hear the events of the page's controller, if it is made for this opening. */

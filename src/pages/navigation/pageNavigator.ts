@@ -235,6 +235,11 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     return current && this.getCacheItem(current)?.controller;
   }
 
+  /** Whether the user is on this opening of a page, and not on the way from it. */
+  isPresent(item: PageHistoryItem | undefined): boolean {
+    return item !== undefined && this.getStayingItems().at(-1) === item;
+  }
+
   getIsPageLoaded(pageSchemaName: string): boolean {
     return this.getStayingItems().some((item) => item.pageSchemaName === pageSchemaName);
   }

@@ -1,0 +1,323 @@
+import type { Exception } from "#core/failures/exception";
+import { ItemNotFoundException } from "#core/failures/exceptions";
+import { logger } from "#core/log/logger";
+import { connection } from "#core/services/connection";
+import { text } from "#core/texts/texts";
+import { performanceCounter } from "#core/usage/performanceCounter";
+import { constants } from "#core/vocabulary/constants";
+import type { CardViewMode } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import type { LoadOneConfig } from "#data/models/modelRecord";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import { modelCache } from "#data/services/modelCache";
+import { RecordUpdater } from "#data/utilities/recordUpdater";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import { BaseModelPage } from "#pages/base/baseModelPage";
+import type { BasePageView } from "#pages/base/basePageView";
+import type { CardViewGenerator } from "#pages/generation/cardViewGenerator";
+import type { Description, EventListeners } from "#pages/generation/descriptions";
+import type { ScreenElement } from "#screen/element";
+import { recordPage } from "#sdk/recordPage";
+import type { RulesPage } from "#sdk/rules/page";
+import type { BusinessRulesManager } from "#sdk/rules/rulesManager";
+import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { applicationConfig } from "#structure/applicationConfig";
+import { type Answers, endSilently, run } from "#toolkit/answer";
+import { mix } from "#toolkit/classes/mixin";
+import { published } from "#toolkit/classes/publish";
+import { classNameOf, createByName } from "#toolkit/classes/registry";
+import type { BaseRecordPageView } from "./baseRecordPageView";
+import { RecordDetails } from "./embeddedDetails";
+import { FieldMarks } from "./fieldMarks";
+import { RecordFields } from "./fields";
+import { RecordRules } from "./rules";
+import { RecordSaving, type Saving } from "./saving";
+
+/**
+ * The controller of a page that shows one record of its model: it reads the record, has the rules run over it, takes over what
+ * the user changes, and saves it. What the user hasn't saved stays with the page's opening, whatever is opened over it.
+ */
+@published("Quovane.controller.BaseRecordPage", { also: ["Quovane.BaseRecordPageController"] })
+export class BaseRecordPage
+  extends mix(BaseModelPage, RecordFields, RecordRules, RecordDetails, RecordSaving)
+  implements RulesPage
+{
+  record: BaseModel | null = null;
+  recordId: unknown;
+  /** Runs the rules of the record shown. */
+  businessRulesManager: BusinessRulesManager | null = null;
+  /** The last field that the rules of a run refused. */
+  lastInvalidElement: ScreenElement | null = null;
+  /** Set while a field takes the value that a rule has given its column. */
+  columnValueChangedFromBusinessRule = false;
+  /** Whether this opening of the page shows its record. */
+  isRecordShown = false;
+  /** The latest save. */
+  saving: Saving | null = null;
+  private bindings = 0;
+  readonly marks = new FieldMarks();
+
+  static override isCacheable(): boolean {
+    return true;
+  }
+
+  override getView(): BaseRecordPageView | undefined {
+    return super.getView() as BaseRecordPageView | undefined;
+  }
+
+  /** In what mode the page's fields are made; each kind of page has its own. */
+  getViewMode(): CardViewMode | undefined {
+    return undefined;
+  }
+
+  getRecordId(): unknown {
+    return this.getPageHistoryItem()?.recordId;
+  }
+
+  override getDefaultTitle(): string | null | undefined {
+    return this.modelClass.Caption;
+  }
+
+  // Launching
+
+  override launch(): Promise<void> {
+    this.isRecordShown = false;
+    this.getView()?.scrollToTop();
+    this.addModelAssociations();
+    return super.launch();
+  }
+
+  override initializeQueryConfig(): void {
+    const queryConfig = applicationConfig.getRecordQueryConfig(this.getModelName(), this.canUseCache());
+    this.setConfig({ queryConfig });
+  }
+
+  override loadRequiredData(config: Answers): void {
+    this.recordId = this.getRecordId();
+    super.loadRequiredData(config);
+  }
+
+  /** The page's fields, of what the configuration says of the model. */
+  override initializeView(view: BasePageView): void {
+    super.initializeView(view);
+    const { panel } = view as BaseRecordPageView;
+    panel?.on("lookupaddbuttontap", "onLookupAddButtonTap", this);
+    panel?.add(this.getColumnSets(this.getModelName()));
+  }
+
+  /** Fields depend on what the user may do. */
+  override onChangeModeChange(): void {
+    super.onChangeModeChange();
+    const panel = this.getView()?.panel;
+    panel?.removeAll();
+    panel?.add(this.getColumnSets(this.getModelName()));
+  }
+
+  getColumnSets(modelName: string): Description[] {
+    const config = this.getCardViewGeneratorConfig(modelName);
+    return createByName<CardViewGenerator>(this.getCardViewGeneratorClassName(), config).generate();
+  }
+
+  getCardViewGeneratorClassName(): string {
+    return constants.DefaultCardViewGeneratorClassName;
+  }
+
+  getCardViewGeneratorConfig(modelName: string): Record<string, unknown> {
+    return {
+      modelName,
+      columnSetsConfigs: recordPage.getColumnSets(modelName),
+      mode: this.getViewMode(),
+      viewId: this.getView()?.id,
+      eventListeners: this.getCardViewGeneratorListeners(),
+      changeModeOperations: this.getChangeModeOperations(),
+    };
+  }
+
+  getCardViewGeneratorListeners(): EventListeners {
+    return {
+      scope: this,
+      fieldChange: this.onFieldValueChange,
+      lookupStoreBeforeLoad: this.onLookupStoreBeforeLoad,
+      embeddedDetailItemBeforeDelete: this.onEmbeddedDetailItemBeforeDelete,
+      embeddedDetailItemApplied: this.onEmbeddedDetailItemApplied,
+      embeddedDetailAdd: this.onEmbeddedDetailAddButtonTap,
+      embeddedDetailExpandButtonTap: this.onEmbeddedDetailExpandButtonTap,
+    };
+  }
+
+  // Loading the record
+
+  /** What the user has typed and not saved is never read anew. */
+  hasUnsavedInput(record = this.record): boolean {
+    return record?.isDirtyWithAssociations() === true;
+  }
+
+  override async loadData(): Promise<void> {
+    await super.loadData();
+    const item = this.getPageHistoryItem();
+    const { record: known, operationConfig } = item ?? {};
+    if (known && this.hasUnsavedInput(known)) {
+      // The page may have served another opening meanwhile.
+      if (known !== this.record || !this.isRecordShown) this.onLoadRecord(known);
+    } else if (!known && operationConfig?.action === "create") this.loadRecordByOperationConfig(operationConfig);
+    else this.loadRecord();
+  }
+
+  /** Shows a record that was just made, without reading it. */
+  loadRecordByOperationConfig({ record }: OperationConfig): void {
+    record.commitWithAssociations();
+    this.onLoadRecord(record);
+  }
+
+  loadRecord(): void {
+    this.modelClass.load(this.recordId, this.getLoadOperationConfig());
+  }
+
+  getLoadOperationConfig(): LoadOneConfig {
+    const item = this.getPageHistoryItem();
+    const isWaiting = () => !this.isDestroyed && item !== undefined && this.getPageHistoryItem() === item;
+    return {
+      isCancelable: true,
+      asyncQueueId: this.getAsyncQueueId(),
+      cancellationId: this.getCancellationId(),
+      queryConfig: this.queryConfig?.clone(),
+      proxyType: this.getProxyType(),
+      scope: this,
+      success: (record?: BaseModel) => {
+        performanceCounter.stop(this.getLoadDataCounterKey());
+        if (!isWaiting()) return;
+        if (record) this.onLoadRecord(record);
+        else {
+          const message = text("Sys.Exception.RecordNotFoundException");
+          this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
+        }
+      },
+      failure: (_record: unknown, operation: DataOperation) => {
+        if (isWaiting()) this.defaultExceptionHandler(operation.getError() as Exception);
+      },
+    };
+  }
+
+  async onLoadRecord(record: BaseModel, callback?: (() => void) | null): Promise<void> {
+    await this.setRecord(record);
+    run(callback, this, []);
+  }
+
+  /** Ends early when another record comes, or the page goes, before the record is shown. */
+  async setRecord(record: BaseModel): Promise<void> {
+    const binding = ++this.bindings;
+    const goOn = () => {
+      if (binding !== this.bindings || this.isDestroyed) endSilently();
+    };
+    this.getView()?.panel?.show();
+    if (this.record) {
+      await this.stopOldBusinessRulesManager();
+      goOn();
+    }
+    this.doSetRecord(record);
+    await this.executeAllRules(BusinessRuleEvents.Load);
+    goOn();
+    this.isRecordShown = true;
+    if (record.phantom) return;
+    const { isPutToCache } = await this.putToCacheIfAvailable(record);
+    if (isPutToCache) await this.computeUseCache();
+  }
+
+  doSetRecord(record: BaseModel): void {
+    if (this.record && this.record !== record) this.changeListenersOnRecordEvents(this.record, true);
+    this.createBusinessRulesManager();
+    this.record = record;
+    const item = this.getPageHistoryItem();
+    if (item) item.record = record;
+    const panel = this.getView()?.panel;
+    // The panel may raise it while it takes the record.
+    panel?.on("itemsupdated", "onPanelItemsUpdated", this, { single: true });
+    this.changeListenersOnRecordEventsOnLoad(record);
+    panel?.setRecord(record);
+    this.businessRulesManager?.on("columnvaluechanged", "onRecordColumnChange", this);
+  }
+
+  /** The record can be seen as a whole. */
+  onPanelItemsUpdated(): void {
+    const counterKey = this.getPageHistoryItem()?.rawConfig.counterKey;
+    if (counterKey) performanceCounter.stop(counterKey);
+    this.trackAnalyticsEvent();
+  }
+
+  override getLoadProxyName(): string | undefined {
+    return this.record ? classNameOf(this.record.getProxy()) : undefined;
+  }
+
+  // The end of an opening
+
+  /** A page that another one covers goes on: what that one chooses for it is a change like any other. */
+  override pageUnloadComplete(isRemoved: boolean): void {
+    super.pageUnloadComplete(isRemoved);
+    if (!isRemoved) return;
+    const { record } = this;
+    void this.stopOldBusinessRulesManager().then(() => {
+      if (record && record === this.record) this.changeListenersOnRecordEvents(record, true);
+    });
+  }
+
+  // Kept records
+
+  override async computeUseCache(): Promise<void> {
+    const recordId = this.getRecordId();
+    const manager = this.getDataCacheManager();
+    let isCached = Boolean(manager && recordId) && (await manager?.getIsRecordCached(recordId)) === true;
+    if (manager && recordId && !isCached && this.isDetail() && !connection().isOnline()) {
+      isCached = (await modelCache().getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
+    }
+    this.setUseCache(isCached);
+  }
+
+  override setUseCache(useCache: boolean): void {
+    super.setUseCache(useCache);
+    this.record?.setProxyType(this.getProxyType() ?? null);
+  }
+
+  shouldPutToCache(): boolean {
+    const isWanted = this.getDataCacheManager()?.shouldPutToCache() === true;
+    return isWanted && this.getPageHistoryItem()?.rawConfig.shouldPutToCache !== false;
+  }
+
+  async putToCacheIfAvailable(record: BaseModel): Promise<{ isPutToCache: boolean }> {
+    if (!this.shouldPutToCache()) return { isPutToCache: false };
+    try {
+      await this.getDataCacheManager()?.putRecord(record);
+      return { isPutToCache: true };
+    } catch (error) {
+      logger.error(error as Exception);
+      return { isPutToCache: false };
+    }
+  }
+
+  // After a save of another page
+
+  override refreshDirtyData(operationConfig?: OperationConfig | null): unknown {
+    if (!operationConfig) this.addModelAssociations();
+    return super.refreshDirtyData(operationConfig);
+  }
+
+  override refreshDirtyDataByOperationConfig(operationConfig: OperationConfig): unknown {
+    super.refreshDirtyDataByOperationConfig(operationConfig);
+    const { record } = this;
+    if (!record) return undefined;
+    const { action, record: saved, modifiedColumns, useSourceRecord } = operationConfig;
+    const isSame = saved.getPrimaryColumnValue() === record.getPrimaryColumnValue();
+    if (action === "destroy" && !isSame) return this.loadData();
+    if (action !== "update") return undefined;
+    const updater = RecordUpdater.create();
+    if (this.hasUnsavedInput()) {
+      const unchanged = Object.keys(saved.data).filter((column) => !record.isModified(column));
+      if (isSame) updater.update(record, saved, unchanged);
+      else updater.updateWithAssociations(record, saved);
+      return this.getView()?.panel?.setRecord(record);
+    }
+    if (isSame && (useSourceRecord || !modifiedColumns)) return this.onLoadRecord(saved);
+    if (isSame) updater.update(record, saved, modifiedColumns);
+    else updater.updateWithAssociations(record, saved);
+    return this.onLoadRecord(record);
+  }
+}

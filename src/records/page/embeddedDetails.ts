@@ -1,0 +1,77 @@
+import { messageBox } from "#controls/messages/messageBox";
+import type { DetailItem } from "#controls/record/detailItems";
+import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
+import { openGridPage } from "#core/application/pageOpening";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { applicationConfig } from "#structure/applicationConfig";
+import type { ColumnSet } from "#structure/pageSettings";
+import { Base } from "#toolkit/classes/base";
+import type { BaseRecordPage } from "./baseRecordPage";
+
+/** All detail records that a record holds, association by association. */
+export function detailsOf(record: BaseModel): BaseModel[] {
+  const details: BaseModel[] = [];
+  record.associations.each((association) => {
+    details.push(...(record.getAssociationStore(association.getName()).getRange() as BaseModel[]));
+  });
+  return details;
+}
+
+/** What a list needs to know to show all records of an embedded detail; the configuration itself stays as it is. */
+export function listOf(detail: ColumnSet, parentRecord: BaseModel) {
+  const { foreignKey = "", primaryKey, parentColumnName = foreignKey, masterColumnName = primaryKey } = detail;
+  const value = parentRecord.getLookupPrimaryColumnValue(masterColumnName ?? parentRecord.getIdProperty());
+  const parentFilter = Filter.create({ property: foreignKey, value });
+  return { ...detail, parentColumnName, masterColumnName, parentFilter, parentRecord };
+}
+
+/** The details that a record page shows among its fields. */
+export class RecordDetails extends Base {
+  onEmbeddedDetailAddButtonTap(this: BaseRecordPage, detail: EmbeddedDetail): void {
+    this.createEmbeddedDetailItem(detail);
+  }
+
+  createEmbeddedDetailItem(this: BaseRecordPage, detail: EmbeddedDetail): void {
+    const { record } = this;
+    const model = detail.store?.getModel() as BaseModelClass;
+    const isWaiting = () => !this.isDestroyed && !detail.isDestroyed && this.record === record;
+    const end = () => {
+      if (!this.isDestroyed) this.setMasked(false);
+    };
+    this.setMasked(true);
+    model.createWithDefaultValues(
+      (made) => {
+        if (isWaiting()) detail.addRecord(made);
+        end();
+      },
+      (exception) => {
+        if (isWaiting()) messageBox.showException(exception);
+        end();
+      },
+      this,
+      { cancellationId: this.getCancellationId("createDetail"), cancelled: end },
+    );
+  }
+
+  onEmbeddedDetailItemApplied(this: BaseRecordPage, record: BaseModel, item: DetailItem): void {
+    this.doEmbeddedDetailItemAdd(record);
+    if (record.phantom) this.getView()?.scrollToElement(item.element);
+  }
+
+  doEmbeddedDetailItemAdd(this: BaseRecordPage, record: BaseModel): void {
+    if (record.phantom) this.changeListenersOnRecordEvents(record);
+    this.executeRulesForRecord({ record, event: BusinessRuleEvents.Load });
+  }
+
+  onEmbeddedDetailItemBeforeDelete(this: BaseRecordPage, record: BaseModel): void {
+    this.changeListenersOnRecordEvents(record, true);
+  }
+
+  onEmbeddedDetailExpandButtonTap(this: BaseRecordPage, detail: EmbeddedDetail): void {
+    const columnSet = applicationConfig.getModelConfig(this.modelClass).columnSets.get(detail.name ?? "");
+    if (!columnSet?.modelName || !this.record) return;
+    openGridPage(columnSet.modelName, { detailConfig: listOf(columnSet, this.record) });
+  }
+}

@@ -1,0 +1,41 @@
+import type { RecordField } from "#controls/record/fields";
+import type { RecordPanel } from "#controls/record/recordPanel";
+import { ViewField } from "#controls/record/viewField";
+import type { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { controlUtils } from "#screen/helpers/controlUtils";
+import type { FieldChange } from "#sdk/rules/page";
+import type { FieldMarks } from "./fieldMarks";
+
+/** What only some fields have. */
+interface Able {
+  getIsValidInput?(): boolean;
+  addFilter?(filter: Filter): void;
+  removeFilter?(name: string): void;
+}
+
+/** The record of a detail to which a field belongs; none for the fields of the page's own record. */
+export function detailRecordOf(field: RecordField): BaseModel | null {
+  const panel = controlUtils.getPanelFromField(field) as (RecordPanel & { isEmbeddedDetailItem?: boolean }) | null;
+  return panel?.isEmbeddedDetailItem ? panel.record : null;
+}
+
+/** Whether a change of a field is the user's, and one that can be understood. */
+export function isUserChange(field: RecordField & Able): boolean {
+  return !field.changingFromRecord && field.getIsValidInput?.() !== false;
+}
+
+/** Changes a field as a rule wants it. What is only read can be hidden and shown. */
+export function changeShownField(
+  field: RecordField & Able,
+  change: FieldChange,
+  mark: (isValid: Parameters<FieldMarks["mark"]>[1]) => void,
+): void {
+  const { addFilter, removeFilter, isValid, hidden, ...others } = change;
+  if (typeof hidden === "boolean") field.setConfig({ hidden });
+  if (field instanceof ViewField) return;
+  field.setConfig(others);
+  if (removeFilter) field.removeFilter?.(removeFilter);
+  if (addFilter) field.addFilter?.(addFilter);
+  if (isValid) mark(isValid);
+}

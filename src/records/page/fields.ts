@@ -1,0 +1,98 @@
+import type { ColumnSet } from "#controls/record/columnSet";
+import type { RecordField } from "#controls/record/fields";
+import { openEditPage } from "#core/application/pageOpening";
+import { connection } from "#core/services/connection";
+import { type CardViewMode, ProxyType } from "#core/vocabulary/enums";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { modelCache } from "#data/services/modelCache";
+import type { BaseStore } from "#data/stores/baseStore";
+import { controlUtils } from "#screen/helpers/controlUtils";
+import { componentRegistry } from "#screen/registry";
+import { recordPage } from "#sdk/recordPage";
+import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { Base } from "#toolkit/classes/base";
+import type { BaseRecordPage } from "./baseRecordPage";
+import { detailRecordOf, isUserChange } from "./fieldChanges";
+import { setPicture } from "./recordPictures";
+
+/** The fields of a record page: how they are found, and what the user changes in them. */
+export class RecordFields extends Base {
+  /** The component that shows a column of the page's record or, with a detail record, of that. */
+  getFieldByColumnNameAndMode(
+    this: BaseRecordPage,
+    column: string,
+    record: BaseModel | null | undefined,
+    mode: CardViewMode | undefined,
+  ): RecordField | undefined {
+    const view = this.getView();
+    if (!view) return undefined;
+    const isOwn = !record || record === this.record || record.getId() === this.record?.getId();
+    const recordId = isOwn ? null : String(record.getId());
+    return componentRegistry.get(controlUtils.getFieldId(view.id ?? "", column, mode ?? "", recordId));
+  }
+
+  getFieldByColumnName(this: BaseRecordPage, column: string, record?: BaseModel | null): RecordField | undefined {
+    return this.getFieldByColumnNameAndMode(column, record, this.getViewMode());
+  }
+
+  getColumnSetByColumnName(this: BaseRecordPage, column: string, record: BaseModel): ColumnSet | undefined {
+    const modelName = this.getModelName();
+    const config = recordPage.getColumnSetConfigByColumnName(column, modelName, record.modelName);
+    if (!config) return undefined;
+    return componentRegistry.get(controlUtils.getColumnSetId(modelName, config.name, this.getViewMode() ?? ""));
+  }
+
+  onFieldValueChange(this: BaseRecordPage, field: RecordField, value: unknown): void {
+    this.doChangeField(field, value, this.onValueChangeBusinessRuleExecuted);
+  }
+
+  /** Takes over what the user has changed, and has the rules of the column run. */
+  doChangeField(
+    this: BaseRecordPage,
+    field: RecordField,
+    value: unknown,
+    callback?: ((isValid: boolean) => void) | null,
+  ): void {
+    const record = detailRecordOf(field) ?? this.record;
+    const { name, displayColumn } = field;
+    if (!record || !name || !isUserChange(field)) return;
+    if (name === recordPage.getImageColumn(record.modelName)) {
+      this.onImageFieldValueChange(value, record);
+      return;
+    }
+    if (displayColumn) record.set(displayColumn, field.displayValue);
+    record.set(name, field.isSelect ? field.getRecord?.() : value);
+    this.executeRulesForRecord({
+      record,
+      columnName: name,
+      event: BusinessRuleEvents.ValueChanged,
+      success: callback,
+    });
+  }
+
+  /** Runs after the rules of a column that the user has changed. */
+  onValueChangeBusinessRuleExecuted(this: BaseRecordPage, _isValid: boolean): void {}
+
+  onImageFieldValueChange(this: BaseRecordPage, value: unknown, record: BaseModel): void {
+    setPicture(record, value);
+  }
+
+  /** Without a connection a lookup offers what is kept on the device. */
+  onLookupStoreBeforeLoad(this: BaseRecordPage, _field: RecordField, store: BaseStore): void {
+    if (modelCache().isEnabled()) store.setConfig({ proxyType: connection().isOnline() ? null : ProxyType.Offline });
+  }
+
+  /** A record that the user adds from a lookup becomes the lookup's value. */
+  onLookupAddButtonTap(this: BaseRecordPage, lookupField: RecordField & { store: BaseStore }): void {
+    const record = detailRecordOf(lookupField) ?? this.record;
+    const { name } = lookupField;
+    openEditPage(lookupField.store.getModel() as BaseModelClass, {
+      openPreviewPageOnSave: false,
+      onDataSaved: (saved: BaseModel) => {
+        // The page is made anew when the one above was of the same kind.
+        if (!lookupField.isDestroyed) lookupField.setConfig({ value: saved });
+        else if (name) record?.set(name, saved);
+      },
+    });
+  }
+}

@@ -1,0 +1,141 @@
+import { messageBox } from "#controls/messages/messageBox";
+import { fieldIn } from "#controls/record/fields";
+import type { Exception } from "#core/failures/exception";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { behaviour } from "#sdk/behaviour";
+import { ActivationRule } from "#sdk/rules/activationRule";
+import type { BaseRule } from "#sdk/rules/baseRule";
+import type { FieldChange } from "#sdk/rules/page";
+import { BusinessRulesManager, type RulesRequest } from "#sdk/rules/rulesManager";
+import { type BusinessRuleEvent, BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
+import type { BusinessRule } from "#structure/pageSettings";
+import { promised, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import type { Associations } from "#toolkit/records/associations";
+import type { BaseRecordPage } from "./baseRecordPage";
+import { detailsOf } from "./embeddedDetails";
+import { changeShownField } from "./fieldChanges";
+
+/** Of these rules a field is to blame, which the user has to see. */
+const blaming: readonly unknown[] = [RuleTypes.Requirement, RuleTypes.RegExp, RuleTypes.Custom];
+
+/** The business rules of the record that a page shows, and what they change of its fields. */
+export class RecordRules extends Base {
+  createBusinessRulesManager(this: BaseRecordPage): BusinessRulesManager {
+    const manager = BusinessRulesManager.create();
+    this.businessRulesManager = manager;
+    manager.on("beforeruleexecute", "onBeforeBusinessRuleExecute", this);
+    manager.on("ruleexecuted", "onBusinessRuleExecuted", this);
+    manager.on("failure", "onBusinessRuleExecutionFailed", this);
+    this.addBusinessRules(manager);
+    return manager;
+  }
+
+  addBusinessRules(this: BaseRecordPage, manager: BusinessRulesManager): void {
+    manager.add(this.modelClass, this.getBusinessRules());
+    this.addAssociatedBusinessRules(this.getAssociations(), manager);
+  }
+
+  getBusinessRules(this: BaseRecordPage): BusinessRule[] {
+    return behaviour.getBusinessRules(this.modelClass);
+  }
+
+  addAssociatedBusinessRules(this: BaseRecordPage, associations: Associations, manager: BusinessRulesManager): void {
+    associations.each((association) => {
+      const model = association.getAssociatedModel() as BaseModelClass;
+      manager.add(model, behaviour.getBusinessRules(model));
+    });
+  }
+
+  getAssociations(this: BaseRecordPage): Associations {
+    return this.modelClass.getAssociations();
+  }
+
+  async stopOldBusinessRulesManager(this: BaseRecordPage): Promise<void> {
+    const manager = this.businessRulesManager;
+    if (manager) await new Promise<void>((callback) => manager.stopExecutingRules({ callback }));
+  }
+
+  /** Runs the rules of the record and, but for its loading, of its details. Ends silently when one fails. */
+  async executeAllRules(
+    this: BaseRecordPage,
+    event: BusinessRuleEvent,
+    success?: ((isValid: boolean) => void) | null,
+  ): Promise<{ isValid: boolean }> {
+    this.lastInvalidElement = null;
+    const record = this.record as BaseModel;
+    const records = event === BusinessRuleEvents.Load ? [record] : [record, ...detailsOf(record)];
+    const isValid = await promised<boolean>((answers) =>
+      this.businessRulesManager?.executeRules({ records, event, ...answers }),
+    );
+    run(success, this, [isValid]);
+    return { isValid };
+  }
+
+  executeRulesForRecord(
+    this: BaseRecordPage,
+    { record, ...request }: Omit<RulesRequest, "records" | "scope"> & { record: BaseModel },
+  ): void {
+    this.businessRulesManager?.executeRules({ ...request, records: [record], scope: this });
+  }
+
+  /** A rule runs if the page shows a column that it is about. */
+  onBeforeBusinessRuleExecute(this: BaseRecordPage, record: BaseModel, rule: BaseRule): boolean {
+    const columns = rule instanceof ActivationRule ? rule.dependentColumnNames : rule.triggeredByColumns;
+    return columns.length === 0 || columns.some((column) => this.getFieldByColumnName(column, record));
+  }
+
+  onBusinessRuleExecuted(this: BaseRecordPage, record: BaseModel, rule: BaseRule, result: unknown): void {
+    const [column] = rule.triggeredByColumns;
+    if (result !== false || !column || !blaming.includes(rule.ruleType)) return;
+    const field = this.getFieldByColumnName(column, record);
+    if (!field) return;
+    this.getColumnSetByColumnName(column, record)?.setConfig({ isCollapsed: false });
+    this.lastInvalidElement = field.element;
+  }
+
+  /** Only a page that can't show its record is left. */
+  onBusinessRuleExecutionFailed(this: BaseRecordPage, _record: BaseModel, _rule: BaseRule, exception: Exception): void {
+    if (this.isRecordShown) messageBox.showException(exception);
+    else this.defaultExceptionHandler(exception);
+  }
+
+  changeListenersOnRecordEventsOnLoad(this: BaseRecordPage, record: BaseModel): void {
+    for (const one of [record, ...detailsOf(record)]) this.changeListenersOnRecordEvents(one);
+  }
+
+  changeListenersOnRecordEvents(
+    this: BaseRecordPage,
+    record: BaseModel | null | undefined,
+    unsubscribe?: boolean,
+  ): void {
+    if (unsubscribe) record?.un("columnpropertychanged", "recordColumnPropertyChange", this);
+    else record?.on("columnpropertychanged", "recordColumnPropertyChange", this);
+  }
+
+  recordColumnPropertyChange(this: BaseRecordPage, record: BaseModel, column: string, change: FieldChange): void {
+    const component = this.getFieldByColumnName(column, record);
+    const field = component && fieldIn(component);
+    if (!field) return;
+    const { executionConfig, currentRule } = this.businessRulesManager ?? {};
+    changeShownField(field, change, (isValid) => this.marks.mark(field, isValid, executionConfig, currentRule));
+  }
+
+  onRecordColumnChange(
+    this: BaseRecordPage,
+    record: BaseModel,
+    column: string,
+    _oldValue?: unknown,
+    _newValue?: unknown,
+  ): void {
+    const component = this.getFieldByColumnName(column, record);
+    const field = component && fieldIn(component);
+    if (!field) return;
+    this.columnValueChangedFromBusinessRule = true;
+    try {
+      this.getView()?.panel?.setValues(record, { [column]: field });
+    } finally {
+      this.columnValueChangedFromBusinessRule = false;
+    }
+  }
+}

@@ -1,0 +1,129 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
+import type { Exception } from "#core/failures/exception";
+import { performanceCounter } from "#core/usage/performanceCounter";
+import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
+import type { BaseModel } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { PageSettings } from "#pages/pageSettings";
+import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { isSilence, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import type { BaseRecordPage } from "./baseRecordPage";
+
+/** A save of a page's record. By the time of its answer the page may be closed, or show another record. */
+export interface Saving {
+  readonly record: BaseModel;
+  readonly item: PageHistoryItem | undefined;
+  readonly pageConfig: PageSettings | undefined;
+  hasFailed?: boolean;
+  isCompleted?: boolean;
+}
+
+/** Saving the record of a page. */
+export class RecordSaving extends Base {
+  /** The rules decide whether the record can be saved. One that fails is told, and the record isn't saved. */
+  async executeAllRulesBeforeSave(
+    this: BaseRecordPage,
+    success: () => void,
+    failure?: (() => void) | null,
+  ): Promise<void> {
+    let isValid = false;
+    try {
+      ({ isValid } = await this.executeAllRules(BusinessRuleEvents.Save));
+    } catch (error) {
+      if (!isSilence(error)) throw error;
+    }
+    this.processRulesAfterSave(isValid, success, failure);
+  }
+
+  processRulesAfterSave(
+    this: BaseRecordPage,
+    isValid: boolean,
+    success: () => void,
+    failure?: (() => void) | null,
+  ): void {
+    if (isValid) {
+      run(success, this, []);
+      return;
+    }
+    this.getView()?.scrollToElement(this.lastInvalidElement);
+    run(failure, this, []);
+    busyMask.hide();
+  }
+
+  /** Inserting a record adds to the columns of its query, so each save has one of its own. */
+  getQueryConfigForSave(this: BaseRecordPage): QueryConfig {
+    const queryConfig = (this.queryConfig as QueryConfig).clone();
+    queryConfig.addColumns(Object.keys(this.record?.modified ?? {}));
+    return queryConfig;
+  }
+
+  createSaving(this: BaseRecordPage): Saving {
+    const item = this.getPageHistoryItem();
+    return { record: this.record as BaseModel, item, pageConfig: item?.rawConfig };
+  }
+
+  /** What was sent arrives, even if the page is left. */
+  doSaveData(this: BaseRecordPage): void {
+    const saving = this.createSaving();
+    const { record } = saving;
+    this.saving = saving;
+    performanceCounter.start(this.getSaveDataCounterKey());
+    if (record.phantom && this.shouldPutToCache()) this.setUseCache(true);
+    record.save({
+      isCancelable: false,
+      queryConfig: this.getQueryConfigForSave(),
+      afterRequest: (operation) => this.onDataSavingRequestSend(operation, saving),
+      success: () => this.onDataSavedSuccessfully(saving.pageConfig, saving),
+      failure: (exception) => this.onDataSavingFailed(exception, saving),
+      cancelled: () => this.onDataSavingFailed(null, saving),
+    });
+  }
+
+  /** With optimistic editing a save is done as soon as it is sent. */
+  onDataSavingRequestSend(this: BaseRecordPage, operation: DataOperation, saving = this.saving): void {
+    if (this.useOptimisticEditing() && !saving?.hasFailed) this.completeDataSaving(operation, saving);
+  }
+
+  onDataSavedSuccessfully(this: BaseRecordPage, pageConfig?: PageSettings, saving = this.saving): void {
+    saving?.record.commitWithAssociations();
+    if (!this.useOptimisticEditing()) this.completeDataSaving(null, saving);
+    this.trackAnalyticsEvent({ eventName: AnalyticsManagerEventNames.Save, ...(pageConfig && { pageConfig }) });
+    performanceCounter.remove(this.getSaveDataCounterKey());
+  }
+
+  async completeDataSaving(
+    this: BaseRecordPage,
+    _operation?: DataOperation | null,
+    saving = this.saving,
+  ): Promise<void> {
+    if (saving) {
+      saving.isCompleted = true;
+      await this.putToCacheIfAvailable(saving.record);
+    }
+    busyMask.hide();
+  }
+
+  /** The page stays as it is, for another try. Without an exception somebody else has told why. */
+  onDataSavingFailed(this: BaseRecordPage, exception?: Exception | null, saving = this.saving): void {
+    performanceCounter.remove(this.getSaveDataCounterKey());
+    if (saving) saving.hasFailed = true;
+    // Only what follows a write has failed then: the next save mustn't write the same again.
+    if (saving?.record.isWritten()) saving.record.commitWithAssociations();
+    if (!saving?.isCompleted) busyMask.hide({ force: true });
+    if (exception) messageBox.showException(exception);
+    // What other pages show may have been saved, or may not.
+    if (pageNavigator.isPresent(saving?.item)) pageNavigator.markPreviousPagesAsDirty();
+    else pageNavigator.refreshAllPages();
+  }
+
+  /** What other pages are told of a save; each kind of page says it. */
+  createPageOperationConfig(this: BaseRecordPage, _operation?: DataOperation | null): OperationConfig | null {
+    return null;
+  }
+}

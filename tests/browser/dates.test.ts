@@ -34,7 +34,9 @@ describe("a date field", () => {
     await settle();
     await page.getByText("31", { exact: true }).tap();
     await settle();
-    await drag(page, [x + 30, y + 120], [x + 30, y + 100], [x + 30, y + 76]);
+    // The finger rests before it leaves the wheel, which else would run on.
+    const end = Array.from({ length: 8 }, () => [x + 30, y + 76] as const);
+    await drag(page, [x + 30, y + 120], [x + 30, y + 100], ...end);
     await settle();
     expect(await choose()).toEqual(["Feb 28 2026 00:00"]);
   });

@@ -1,13 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "../../belowScreen";
+import { system } from "#core/platform/system";
 import { application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { BackgroundSyncModes } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
 import { mobileSettingsManager, type SettingsRow } from "#database/settings/settingsManager";
 import { SysLogManager } from "#database/usage/sysLogManager";
+import { Analytics } from "#device/facades/analytics";
+import { Connection } from "#device/facades/connection";
 import { syncService } from "#device/facades/syncService";
+import { AppUpdateManager } from "#structure/revision/updateManager";
 import { backgroundSyncManager } from "#sync/background/backgroundSyncManager";
+import { syncManager } from "#sync/queue/syncManager";
+import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";
 import { replaceEnvironment } from "#toolkit/environment";
 import { TestClock } from "../../../tests/clock";
@@ -72,4 +78,20 @@ test.each([
   application.fire("pause");
   await clock.advance(500);
   expect(told).toEqual(given.expected);
+});
+
+test.each([true, false])("who comes back, connected: %s", (isConnected) => {
+  vi.spyOn(Connection, "updateConnectionInfo").mockImplementation((callback) => callback?.());
+  vi.spyOn(Connection, "isConnected").mockImplementation((callback) => callback(isConnected));
+  vi.spyOn(AppUpdateManager, "syncStructure").mockImplementation(({ callback }) => {
+    note("structure");
+    callback?.();
+  });
+  vi.spyOn(syncManager, "runExport").mockImplementation(() => note("export"));
+  vi.spyOn(Analytics, "trackEvent").mockImplementation(({ eventName, properties }) => note([eventName, properties]));
+  define("Quovane.core.ModelCache", { singleton: true, isEnabled: () => true });
+  Object.assign(system, { name: "Android" });
+  application.fire("resume");
+  const opened = ["App Open", { type: "resume" }];
+  expect(told).toEqual(isConnected ? ["structure", "export", opened] : [opened]);
 });

@@ -18,6 +18,7 @@ import { syncService } from "#device/facades/syncService";
 import { appStore } from "#device/services/appStore";
 import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
+import { AppUpdateManager } from "#structure/revision/updateManager";
 import { syncManager } from "#sync/queue/syncManager";
 import { appSyncModule } from "#sync/services/syncModules";
 import { environment } from "#toolkit/environment";
@@ -83,7 +84,7 @@ export const core = withOperations(startup, {
   updateStructureIfNeeded(callback: () => void): void {
     const isPhone = system.name === "Android" || system.name === "iOS";
     if (appSyncModule().getIsRunning() || !isPhone) callback();
-    else callback();
+    else AppUpdateManager.syncStructure({ callback });
   },
 
   /** Sends what was changed while the server couldn't be reached. */

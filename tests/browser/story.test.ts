@@ -117,6 +117,12 @@ test("servers are offered as the user types, and quick taps on the version switc
   await field.fill(own);
   await field.press("Enter");
   await page.getByLabel("Username").waitFor();
+  // The page comes again before it has gone.
+  await page.evaluate(
+    "Quovane.Router.back(); Quovane.LoginManager.login({ failure: () => (globalThis.refused = true) })",
+  );
+  await signIn(page, "ann", "wrong");
+  await page.waitForFunction("globalThis.refused");
   await button(page, "Close").tap();
   await field.fill("");
   await field.press("Backspace");

@@ -6,6 +6,9 @@ import { statusBarManager } from "#device/facades/statusBarManager";
 /** What hears of the events of a page's controller. */
 type Listeners = Readonly<Record<string, () => void>>;
 
+/** Ends pages that are still sliding away, by name. */
+const leaving = new Map<string, () => void>();
+
 /** A page of ours on the way into the application. It slides over the one that is shown, and leaves it as it was. */
 export class SignInPage {
   private view: object | null = null;
@@ -15,6 +18,7 @@ export class SignInPage {
   constructor(private readonly name: string) {}
 
   open(listeners: Listeners = {}): void {
+    leaving.get(this.name)?.();
     statusBarManager.setContentStyle(NativeStatusBarStyle.Light);
     addController(`Quovane.controller.${this.name}`, { options: { listeners } });
     const screen = viewport();
@@ -28,9 +32,12 @@ export class SignInPage {
     const { view, viewBelow } = this;
     this.view = this.viewBelow = null;
     if (!view || !viewBelow) return;
-    viewport().animateActiveItem(viewBelow, { type: "slide", direction: "right" }, () => {
+    const end = () => {
+      if (!leaving.delete(this.name)) return;
       (view as { destroy(): void }).destroy();
       removeController(`Quovane.controller.${this.name}`);
-    });
+    };
+    leaving.set(this.name, end);
+    viewport().animateActiveItem(viewBelow, { type: "slide", direction: "right" }, end);
   }
 }

@@ -1,4 +1,6 @@
+import type { Column, Model } from "../../dev/server/store/model";
 import { Chance } from "./chance";
+import { company, names } from "./company";
 import { History } from "./history";
 import { type Trouble, troubles } from "./network";
 import { synchronize } from "./synchronization";
@@ -80,8 +82,20 @@ class Simulation {
       world.skew = fate.pick([0, -3_600_000, 3_600_000, -86_400_000, -10_000]);
       note("the device's clock is wrong by", world.skew);
     }
+    if (fate.once(20)) this.changeStructure();
     if (fate.once(3)) note("others", this.others.work());
     else note("user", await this.user.work());
+  }
+
+  /** The next synchronization brings a new revision, which the next start of the application uses. */
+  private changeStructure(): void {
+    const { server } = this.world.started;
+    const name = this.fate.pick(names);
+    const models = [...company.models, ...server.switches.structure.models];
+    const { columns = [], ...model } = models.findLast((model) => model.name === name) as Model;
+    const column: Column = { name: `Column${columns.length}`, type: "string" };
+    this.note("others add", name, column.name);
+    server.controls.structure({ models: [{ ...model, columns: [...columns, column] }] });
   }
 
   private async synchronizeInTrouble(): Promise<void> {

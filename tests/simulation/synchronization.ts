@@ -4,8 +4,12 @@ import type { Client } from "./world";
 export async function synchronize(Quovane: Client, syncOptions: object): Promise<unknown> {
   const ends: unknown[] = [];
   await new Promise<void>((resolve) => {
+    const describe = (exception: Client): string => {
+      const cause = exception.innerException ? `, since ${describe(exception.innerException)}` : "";
+      return `${exception.self?.name}: ${exception.message}${cause}`;
+    };
     const end = (name: string) => (result: Client) => {
-      ends.push(name === "failure" ? `${result?.self?.name}: ${result?.message}` : name);
+      ends.push(name === "failure" ? describe(result) : name);
       resolve();
     };
     Quovane.Sync.AppSyncModule.synchronize({

@@ -132,7 +132,11 @@ class Aftermath {
         written.some(
           (other) => other.id === id && other.by === "others" && other.place < place && column in (other.values ?? {}),
         );
-      const overwritten = Object.keys(values ?? {}).filter(isForeign);
+      // Lookups that may refer to later records follow a new one, also when they are empty.
+      const isNew = done.some((deed) => deed.id === id && deed.isNew);
+      const overwritten = Object.keys(values ?? {}).filter(
+        (name) => isForeign(name) && !(isNew && values?.[name] === null),
+      );
       if (overwritten.length > 0) this.blame(`What others wrote into ${overwritten} was overwritten in`, id, values);
     }
   }

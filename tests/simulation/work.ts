@@ -85,8 +85,9 @@ export class User extends Worker {
     const ids = this.idsOf(model);
     const id = known?.id ?? (ids.length > 0 && chance.below(5) > 1 ? chance.pick(ids) : this.newId());
     const isNew = !ids.includes(id);
-    // What was deleted may be made anew.
-    if (known && isNew && !chance.once(4)) return "nothing";
+    // What the user has deleted may be made anew.
+    const latest = this.history.done.findLast((deed) => deed.id === id);
+    if (known && isNew && (latest?.values || !chance.once(4))) return "nothing";
     const deeds = [{ model, id, isNew, values: !isNew && chance.once(5) ? null : this.valuesFor(model, isNew) }];
     if (model === "Contact" && deeds[0]?.values && chance.once(3)) {
       const values = { Number: this.text(), Contact: id };

@@ -171,6 +171,8 @@ export class ListPageView extends options(BaseModelPageView, {
       cls: `qv-grid-summary-button ${indicator}`,
       iconCls: "qv-grid-summary-button-icon",
       iconAlign: "center",
+      // Every language has this sign.
+      accessibleName: "∑",
       listeners: { tap: this.stopping("onSummaryButtonTap") },
     };
   }

@@ -1,5 +1,6 @@
 import type { BaseFilterModule } from "#controls/filters/baseFilterModule";
 import type { SearchFilterModule } from "#controls/filters/searchFilterModule";
+import { text } from "#core/texts/texts";
 import { FilterModuleTypes } from "#core/vocabulary/pages";
 import { modelUtils } from "#data/models/modelUtils";
 import type { Made } from "#screen/make";
@@ -45,7 +46,8 @@ export class ListSearch extends Base {
       filterPanel.addModule({ ...config, xtype: type } as Made<BaseFilterModule>);
     }
     filterPanel.on("filterchange", "onFilterChange", this);
-    filterPanel.setConfig({ extendedButton: this.getIsExtendedFiltersEnabled() });
+    const accessibleName = text("Sys.ExtendedFiltersPicker.Title");
+    filterPanel.setConfig({ extendedButton: this.getIsExtendedFiltersEnabled() && { accessibleName } });
     if (this.shouldUseFolderFilters()) view.setConfig({ folderButton: true });
     if (this.shouldUseSummaries()) view.setConfig({ summaryButton: true });
   }

@@ -1,0 +1,132 @@
+import type { Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+import { drag } from "./touch";
+
+let page: Page;
+openGalleryEach("listPage", async (opened) => {
+  page = opened;
+  await run(`void Object.assign(globalThis, {
+    controller: Quovane.PageNavigator.getLastPageController(),
+    view: Quovane.PageNavigator.getLastPageController().getView(),
+    events: [],
+  })`);
+  await settle();
+});
+
+const run = (script: string): Promise<any> => page.evaluate(script);
+const settle = () => page.evaluate(() => stage.settle());
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const first = () => page.locator(".x-list-title").first().innerText();
+
+test("typing narrows the list, and the buttons beside the search give way meanwhile", async () => {
+  const search = page.getByPlaceholder("Search");
+  expect(await first()).toBe("Andrea Lindqvist");
+  await search.fill("hug");
+  await search.press("Enter");
+  await expect.poll(first).toBe("Hugo Marchetti");
+  expect(await button("Filters").isVisible()).toBe(false);
+  await search.fill("nobody");
+  await search.press("Enter");
+  await page.locator(".x-list-message").waitFor();
+  expect(await page.locator(".x-list-item:visible").count()).toBe(0);
+  await run("view.setSearchOnlyText(true)");
+  expect(await page.getByText("To display data, specify search conditions").isVisible()).toBe(true);
+});
+
+test("what is chosen stands in the place of the search, and each part of it can be touched", async () => {
+  await run(`void (() => {
+    const names = ["extendedfiltersselect", "summarybuttontap", "resultpanelclearbuttontap", "resultpaneltitletap"];
+    for (const name of names) view.on(name, () => void events.push(name), null, { order: "before" });
+    controller.showExtendedFilters = () => {};
+    const filters = Quovane.Filter.create({
+      type: Quovane.FilterTypes.Group,
+      subfilters: [{ property: "Name", value: "Mei" }, { property: "JobTitle", value: "S" }],
+    });
+    view.fire("extendedfilterschange", view, filters, { Name: "Mei", JobTitle: "S" });
+  })()`);
+  await page.getByText("Records found: ").waitFor();
+  expect(await page.getByPlaceholder("Search").isVisible()).toBe(false);
+  const panel = page.locator(".qv-filters-result-panel");
+  const [filters, totals, clear] = [0, 1, 2].map((index) => panel.getByRole("button").nth(index));
+  expect(await filters?.innerText()).toBe("2");
+  await filters?.tap();
+  await panel.getByText("Records found").tap();
+  await totals?.tap();
+  await page.getByText("Calls").waitFor();
+  expect(await totals?.innerText()).toBe("3");
+  expect(await page.locator(".qv-summaries-panel").innerText()).toMatch(/Contacts\s+240\s+Calls\s+[\d,]+\s+Visits\s+-/);
+  await clear?.tap();
+  await page.getByPlaceholder("Search").waitFor();
+  expect(await run("events")).toEqual([
+    "extendedfiltersselect",
+    "resultpaneltitletap",
+    "summarybuttontap",
+    "resultpanelclearbuttontap",
+  ]);
+});
+
+describe("pulled down", () => {
+  const top = async () => (await page.locator(".x-list-item").first().boundingBox())?.y ?? 0;
+  const state = () =>
+    run("document.querySelector('.qv-pullrefresh-wrap').className.match(/refresh-(pull|release|l.*)/)[1]");
+
+  test("the list is read anew when it is let go far enough, and once", async () => {
+    await run(`void (() => {
+      const store = controller.getStore();
+      const { read } = store.getProxy();
+      store.getProxy().read = (...args) => void events.push(() => read.apply(store.getProxy(), args));
+    })()`);
+    const rest = await top();
+    const pull = (distance: number) => drag(page, [180, 300], [180, 320], [180, 320 + distance]);
+    await pull(60);
+    await settle();
+    expect([await run("events.length"), await state(), await top()]).toEqual([0, "pull", rest]);
+    for (const _ of [1, 2]) {
+      await pull(200);
+      await settle();
+      expect([await run("events.length"), await state()]).toEqual([1, "loading"]);
+      expect(await top()).toBeGreaterThan(rest + 40);
+    }
+    await run("events.pop()()");
+    await settle();
+    expect([await state(), await top()]).toEqual(["pull", rest]);
+  });
+
+  test("a read that fails says so, and the spinner goes", async () => {
+    await run(`void (() => {
+      Quovane.MessageBox.showException = (exception) => void events.push(exception.getMessage());
+      controller.getStore().getProxy().read = (operation, callback, scope) => {
+        operation.setError(Quovane.create("Quovane.ServerException", { message: "closed" }));
+        callback.call(scope, operation);
+      };
+    })()`);
+    await drag(page, [180, 300], [180, 320], [180, 600]);
+    await expect.poll(() => run("events")).toContain("closed");
+    await settle();
+    expect(await state()).toBe("pull");
+  });
+});
+
+test("a page's state is shown by a button, and explained until somebody touches another place", async () => {
+  await run("void controller.setState('default')");
+  await run("void view.stateButton.setState('dataloading')");
+  const classes = "[...view.stateButton.element.dom.classList].filter((name) => /dataloading/.test(name))";
+  expect(await run(classes)).toEqual(["qv-state-dataloading-button", "qv-state-transform-default-to-dataloading"]);
+  const explain = (message: string) =>
+    run(`view.showStateInformationPanel(view.createStateInformationPanel("noconnection", { message: "${message}" }))`);
+  await explain("One");
+  await explain("Two");
+  await settle();
+  expect(await page.locator(".qv-state-information-panel").allInnerTexts()).toEqual([
+    expect.stringMatching(/^Two\s+Close$/),
+  ]);
+  await page.getByText("Two").tap();
+  await settle();
+  expect(await page.getByText("Two").isVisible()).toBe(true);
+  await page.locator(".x-navigation-panel").getByText("Contacts").tap();
+  await settle();
+  expect(await page.getByText("Two").isVisible()).toBe(false);
+  await run("void controller.setState('none')");
+  expect(await run("view.stateButton")).toBe(null);
+});

@@ -6,6 +6,7 @@ import { modelUtils } from "../../src/data/models/modelUtils";
 import type { DataOperation } from "../../src/data/proxies/dataOperation";
 import { proxyChoice } from "../../src/data/proxies/proxyChoice";
 import { applicationConfig } from "../../src/structure/applicationConfig";
+import { lookupCache } from "../../src/structure/loading/lookupCache";
 import { structureLoader } from "../../src/structure/loading/structureLoader";
 import { published } from "../../src/toolkit/classes/publish";
 import { root } from "../../src/toolkit/classes/registry";
@@ -34,12 +35,41 @@ const simple: Record<string, Record<string, string>> = {
 /** What is there to be looked up, by model. */
 const tables: Record<string, BaseModel[]> = {};
 
-/** Stands in for the database. */
+/** Stands in for the database. Who reads a record gets a copy of its own. */
 @published("Quovane.GalleryProxy", { type: "gallery" })
 export class CompanyProxy extends MemoryProxy {
+  /** What was written, as tests look at it; each write may be answered later, or refused. */
+  static writes: { action: string; record: BaseModel; columns: string[] }[] = [];
+  static answer: (finish: (error?: Error) => void) => void = (finish) => finish();
+
   override read(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
-    this.records = tables[operation.model?.getName() ?? ""] ?? [];
+    this.records = (tables[operation.model?.getName() ?? ""] ?? []).map((record) => record.clone());
     super.read(operation, callback, scope);
+  }
+
+  override create(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    this.write(operation, callback, scope);
+  }
+
+  override update(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    this.write(operation, callback, scope);
+  }
+
+  private write(operation: DataOperation, callback?: OperationCallback | null, scope?: unknown): void {
+    const [record] = operation.records as [BaseModel];
+    const { writes, answer } = this.self as typeof CompanyProxy;
+    const columns = Object.keys(record.modified);
+    answer((error) => {
+      if (error) operation.setError(error);
+      else {
+        writes.push({ action: operation.action, record, columns });
+        const others = (tables[record.modelName] ?? []).filter((other) => other.getId() !== record.getId());
+        tables[record.modelName] = [...others, record.clone()];
+        operation.setSuccessful();
+      }
+      callback?.call(scope, operation);
+    });
+    this.fire("afterrequest", operation);
   }
 }
 
@@ -52,6 +82,12 @@ export function companyRecord(modelName: "Contact" | "Deal" | "Activity"): BaseM
     records = makeRecords();
   }
   return records[modelName].clone();
+}
+
+/** Takes back what was written. */
+export function resetCompany(): void {
+  if (records) records = makeRecords();
+  CompanyProxy.writes.length = 0;
 }
 
 const classOf = (name: string) => modelUtils.getClass(name) as BaseModelClass;
@@ -86,6 +122,7 @@ function setUp(): void {
   Object.assign(proxyChoice(), { getProxyName, getProxyByType: getProxyName, getOfflineProxy: getProxyName });
   // Their modules have run.
   structureLoader.modelsCache.push(...models.map(({ name }) => name));
+  lookupCache.cache.push(...Object.keys(simple));
   for (const { modelName, columnSets } of applicationConfig.models.getRange()) {
     for (const { modelName: detail, name, primaryKey, foreignKey } of columnSets.getCollection().getRange()) {
       if (!detail || !primaryKey || !foreignKey) continue;

@@ -1,0 +1,81 @@
+import { openEditPage, openPage } from "../../../src/core/application/pageOpening";
+import { core } from "../../../src/core/startup/core";
+import { PagePosition } from "../../../src/core/vocabulary/pages";
+import { router } from "../../../src/device/router/router";
+import { BaseRouterManager } from "../../../src/device/router/routerManager";
+import { BasePage } from "../../../src/pages/base/basePage";
+import { BasePageView } from "../../../src/pages/base/basePageView";
+import { type PageClasses, pageCache } from "../../../src/pages/navigation/pageCache";
+import { pageHistory } from "../../../src/pages/navigation/pageHistory";
+import { Application } from "../../../src/screen/application";
+import { Button } from "../../../src/screen/button";
+import { Container } from "../../../src/screen/container";
+import { reference, references } from "../../../src/screen/references";
+import { viewport } from "../../../src/screen/viewport";
+import { pageCode } from "../../../src/structure/revision/pageCode";
+import { options } from "../../../src/toolkit/classes/options";
+import { published } from "../../../src/toolkit/classes/publish";
+import { root } from "../../../src/toolkit/classes/registry";
+import { environment } from "../../../src/toolkit/environment";
+import { companyRecord, resetCompany } from "../company";
+import type { Group } from "../gallery";
+
+/** Stands for a list of contacts. */
+@published("Quovane.controller.GalleryDesk")
+export class GalleryDesk extends references(BasePage, { view: reference<BasePageView>("#GalleryDesk") }) {}
+
+/** Stands for the page on which a contact is read. */
+@published("Quovane.controller.GalleryCard")
+export class GalleryCard extends references(BasePage, { view: reference<BasePageView>("#GalleryCard") }) {
+  override getDefaultTitle(): string {
+    return `Contact ${this.getPageHistoryItem()?.recordId}`;
+  }
+
+  override launch(): Promise<void> {
+    this.initializeNavigationTitle();
+    return super.launch();
+  }
+}
+
+@published("Quovane.view.GalleryCard")
+export class GalleryCardView extends options(BasePageView, { id: "GalleryCard" }) {}
+
+@published("Quovane.view.GalleryDesk")
+export class GalleryDeskView extends options(BasePageView, {
+  id: "GalleryDesk",
+  navigationPanel: { title: "Contacts" },
+}) {
+  override initialize(): void {
+    super.initialize();
+    const recordId = companyRecord("Contact").getId();
+    const change = { text: "Change Andrea", handler: () => openEditPage("Contact", { recordId }) };
+    const add = { text: "New contact", handler: () => openEditPage("Contact", {}) };
+    const items = [change, add].map((config) => Button.create({ ...config, cls: "x-button-secondary" }));
+    this.add(Container.create({ cls: "gallery-buttons", items }));
+  }
+}
+
+const classesOf = (page: string) => ({
+  controllerName: `Quovane.controller.${page}`,
+  viewXClass: `Quovane.view.${page}`,
+});
+
+export const group: Group = {
+  title: "A contact is changed and saved",
+  page: () => {
+    router.initialize(BaseRouterManager.create());
+    core.initRoutes();
+    pageHistory.removeAll();
+    pageCache.clear();
+    companyRecord("Contact");
+    resetCompany();
+    environment.runScript(pageCode({ modelName: "Contact", pageType: "Edit" }));
+    pageCache.addItem("ContactEdit", root.LastLoadedPageData as PageClasses);
+    pageCache.addItem("ContactPreview", classesOf("GalleryCard"));
+    const application = Application.create({ controllers: ["MainPage"] });
+    core.loadMainPage();
+    viewport.activeItem?.on("destroy", () => application.removeController("MainPage"));
+    openPage({ ...classesOf("GalleryDesk"), isStartPage: true, pagePosition: PagePosition.Primary });
+    return viewport.element.dom;
+  },
+};

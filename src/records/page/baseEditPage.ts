@@ -1,0 +1,273 @@
+import type { LookupEdit } from "#controls/fields/lookupEdit";
+import { busyMask } from "#controls/masks/busyMask";
+import type { RecordField } from "#controls/record/fields";
+import { openPreviewPage } from "#core/application/pageOpening";
+import type { Exception } from "#core/failures/exception";
+import { findText, text } from "#core/texts/texts";
+import { isEmptyGuid } from "#core/values/guid";
+import { type CardViewMode, CardViewModes, type PageType, PageTypes } from "#core/vocabulary/pages";
+import type { BaseModel } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { getOperationConfigByOperation, type OperationConfig } from "#data/utilities/recordUtils";
+import { router } from "#device/router/router";
+import type { ActionCondition } from "#pages/actions/action";
+import type { BasePageView } from "#pages/base/basePageView";
+import type { EventListeners } from "#pages/generation/descriptions";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { Button } from "#screen/button";
+import type { Gesture } from "#screen/gestures";
+import { recordPage } from "#sdk/recordPage";
+import { applicationConfig } from "#structure/applicationConfig";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import type { BaseEditPageView } from "./baseEditPageView";
+import { BaseRecordPage } from "./baseRecordPage";
+import { findUnsavedPicture } from "./recordPictures";
+
+/** Changes a record, or begins a new one, until the user saves it or goes back. */
+@published("Quovane.controller.BaseEditPage", { also: ["Quovane.BaseEditPageController"] })
+export class BaseEditPage extends options(BaseRecordPage, {
+  isInsertOperation: false,
+  pageType: PageTypes.Edit as PageType | null,
+}) {
+  /** Opens its picker when the page is shown again. */
+  currentLookup: LookupEdit | null = null;
+  /** The input that has the focus. */
+  currentEditComponent: HTMLElement | null = null;
+
+  override getView(): BaseEditPageView | undefined {
+    return super.getView() as BaseEditPageView | undefined;
+  }
+
+  override getViewMode(): CardViewMode {
+    return CardViewModes.Edit;
+  }
+
+  override getActionManagerDefaultCondition(): ActionCondition {
+    return "isVisibleInEdit";
+  }
+
+  override initializeView(view: BasePageView): void {
+    super.initializeView(view);
+    const { saveButton, cancelButton } = view as BaseEditPageView;
+    saveButton?.on("tap", "onSaveButtonTap", this);
+    cancelButton?.on("tap", "onCancelButtonTap", this);
+  }
+
+  override initBackButton(): void {}
+
+  override launch(): Promise<void> {
+    this.setMasked(true);
+    this.lastInvalidElement = null;
+    return super.launch();
+  }
+
+  override pageLoadComplete(isLaunch: boolean): void {
+    super.pageLoadComplete(isLaunch);
+    this.currentLookup?.showPicker();
+    this.currentLookup = null;
+  }
+
+  // What is read
+
+  override initializeQueryConfig(): void {
+    super.initializeQueryConfig();
+    this.addBusinessRuleColumnsToQueryConfig(this.queryConfig as QueryConfig);
+  }
+
+  /** Rules look at columns that the page doesn't show, of the records in lookups, too. */
+  addBusinessRuleColumnsToQueryConfig(queryConfig: QueryConfig): void {
+    for (const query of [...queryConfig.associationsConfig.getRange(), queryConfig]) {
+      const { businessRulesModelColumns } = applicationConfig.getModelConfig(query.modelName ?? "");
+      query.addColumns(businessRulesModelColumns);
+      this.updateLookupFieldColumnsConfig(businessRulesModelColumns);
+    }
+  }
+
+  updateLookupFieldColumnsConfig(columns: readonly string[]): void {
+    for (const path of columns) {
+      const [lookup = "", column] = modelUtils.getLookupPathColumns(path);
+      const field = column ? (this.getFieldByColumnName(lookup) as LookupEdit | undefined) : undefined;
+      field?.setConfig({ columnsConfig: [...new Set([...(field.columnsConfig ?? []), column as string])] });
+    }
+  }
+
+  // The record
+
+  override loadData(): Promise<void> {
+    this.isInsertOperation = !this.recordId || isEmptyGuid(this.recordId);
+    this.initializeNavigationTitle();
+    return super.loadData();
+  }
+
+  override loadRecord(): void {
+    if (this.isInsertOperation) this.loadRecordWithDefaultValues();
+    else super.loadRecord();
+  }
+
+  /** A new record may have been made by whoever opened the page. */
+  loadRecordWithDefaultValues(): void {
+    const item = this.getPageHistoryItem();
+    if (item?.newRecord) {
+      this.onLoadRecord(item.newRecord);
+      return;
+    }
+    const ifWaiting =
+      <T>(work: (result: T) => void) =>
+      (result: T) => {
+        if (item && !this.isDestroyed && this.getPageHistoryItem() === item) work(result);
+      };
+    this.modelClass.createWithDefaultValues(
+      ifWaiting((record: BaseModel) => this.onLoadRecord(record)),
+      ifWaiting((exception: Exception) => this.defaultExceptionHandler(exception)),
+      this,
+      { isCancelable: true, cancellationId: this.getCancellationId() },
+    );
+  }
+
+  override onLoadRecord(record: BaseModel, callback?: (() => void) | null): Promise<void> {
+    if (this.isInsertOperation) this.applyDefaultRecordData(record);
+    return super.onLoadRecord(record, () => {
+      if (!this.isInsertOperation) this.getView()?.scrollToElement(this.lastInvalidElement);
+      this.setMasked(false);
+      this.enableSaveButton();
+      callback?.call(this);
+    });
+  }
+
+  /** The values that the opener wants. A record that comes again has them, or what the user made of them. */
+  private applyDefaultRecordData(record: BaseModel): void {
+    const item = this.getPageHistoryItem();
+    for (const [column, value] of Object.entries(item?.defaultRecordData ?? {})) {
+      if (item?.record !== record) record.set(column, value);
+      this.queryConfig?.addColumn(column);
+    }
+  }
+
+  override getDefaultTitle(): string | null | undefined {
+    return this.isInsertOperation ? text("Sys.NewRecordMessage") : super.getDefaultTitle();
+  }
+
+  override getCustomTitle(): string | undefined {
+    return findText(recordPage.getTitle(this.modelClass, this.isInsertOperation ? "create" : "update") ?? "");
+  }
+
+  // Buttons and focus
+
+  enableSaveButton(): void {
+    this.getView()?.saveButton?.enable();
+  }
+
+  onCancelButtonTap(_button: Button, event: Gesture): void {
+    router.back();
+    event.stop();
+  }
+
+  override getCardViewGeneratorListeners(): EventListeners {
+    return {
+      ...super.getCardViewGeneratorListeners(),
+      fieldFocus: this.onFieldFocus,
+      fieldBlur: this.onFieldBlur,
+    };
+  }
+
+  onFieldFocus(_field: RecordField, event: FocusEvent): void {
+    this.currentEditComponent = event.target as HTMLElement;
+  }
+
+  onFieldBlur(): void {
+    this.currentEditComponent = null;
+  }
+
+  // Saving
+
+  /** What was typed last is taken over as its field is left. */
+  onSaveButtonTap(_button: Button, event: Gesture): void {
+    this.currentEditComponent?.blur();
+    this.getView()?.saveButton?.disable();
+    busyMask.show();
+    this.executeAllRulesBeforeSave(() => this.saveChanges());
+    event.stop();
+  }
+
+  private saveChanges(): void {
+    if (this.record?.isDirtyWithAssociations()) {
+      this.onBeforeDataSave(this.doSaveData);
+      return;
+    }
+    router.back();
+    busyMask.hide();
+  }
+
+  /** The record refers to its picture, so that is saved first. */
+  onBeforeDataSave(callback: () => void): void {
+    const saving = this.createSaving();
+    const unsaved = findUnsavedPicture(saving.record);
+    if (!unsaved) {
+      callback.call(this);
+      return;
+    }
+    const { picture, queryConfig } = unsaved;
+    picture.save({
+      isCancelable: false,
+      queryConfig,
+      success: () => {
+        picture.commitWithAssociations();
+        callback.call(this);
+      },
+      failure: (exception) => {
+        if (picture.isWritten()) picture.commitWithAssociations();
+        this.onDataSavingFailed(exception, saving);
+      },
+      cancelled: () => this.onDataSavingFailed(null, saving),
+    });
+  }
+
+  override processRulesAfterSave(isValid: boolean, success: () => void, failure?: (() => void) | null): void {
+    if (!isValid) this.enableSaveButton();
+    super.processRulesAfterSave(isValid, success, failure);
+  }
+
+  override onDataSavingFailed(exception?: Exception | null, saving = this.saving): void {
+    super.onDataSavingFailed(exception, saving);
+    this.enableSaveButton();
+  }
+
+  override createPageOperationConfig(operation?: DataOperation | null): OperationConfig | null {
+    return getOperationConfigByOperation(operation, this.queryConfig?.columns, PageTypes.Edit);
+  }
+
+  override async completeDataSaving(operation?: DataOperation | null, saving = this.saving): Promise<void> {
+    const operationConfig = this.createPageOperationConfig(operation);
+    await super.completeDataSaving(operation, saving);
+    if (saving?.hasFailed) return;
+    if (!pageNavigator.isPresent(saving?.item)) pageNavigator.refreshAllPages(operationConfig);
+    else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, saving?.item);
+    else pageNavigator.markPreviousPagesAsDirty(operationConfig);
+    this.doAfterSaving(operationConfig, saving);
+  }
+
+  /** Leaves the page, unless the user has done so. */
+  doAfterSaving(operationConfig?: OperationConfig | null, saving = this.saving): void {
+    if (!saving) return;
+    const { record, item, pageConfig } = saving;
+    if (pageNavigator.isPresent(item)) {
+      if (this.shouldOpenPreviewPageOnSave()) {
+        const recordId = record.getPrimaryColumnValue();
+        openPreviewPage(this.modelClass, { recordId, isStartRecord: true, direction: "right", operationConfig });
+      } else router.back();
+    }
+    pageConfig?.onDataSaved?.call(this, record);
+  }
+
+  /** A new record is shown as it was saved. */
+  shouldOpenPreviewPageOnSave(): boolean {
+    const pageConfig = this.getPageConfig();
+    const hasPreview = Boolean(applicationConfig.getModelConfig(this.modelClass).Preview);
+    return (
+      this.isInsertOperation && hasPreview && pageConfig !== undefined && pageConfig.openPreviewPageOnSave !== false
+    );
+  }
+}

@@ -1,0 +1,59 @@
+import type { NavigationPanel } from "#controls/bars/navigationPanel";
+import type { ToolButton } from "#controls/bars/titleBar";
+import type { DetailItem } from "#controls/record/detailItems";
+import type { RecordPanel } from "#controls/record/recordPanel";
+import { text } from "#core/texts/texts";
+import { type PageType, PageTypes } from "#core/vocabulary/pages";
+import type { BaseModel } from "#data/models/baseModel";
+import type { Button } from "#screen/button";
+import type { Made, Setting } from "#screen/make";
+import { option, options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { isPlainObject } from "#toolkit/objects";
+import { BaseRecordPageView } from "./baseRecordPageView";
+
+/** A page on which a record is changed until it is saved, or left as it was. */
+@published("Quovane.view.BaseEditPage")
+export class BaseEditPageView extends options(BaseRecordPageView, {
+  pageType: PageTypes.Edit as PageType | null,
+  navigationPanel: { showMenuOnSwipe: false },
+  saveButton: option<Button | null, Button | ToolButton>({ markerValue: "save", disabled: true }),
+  cancelButton: option<Button | null, Button | ToolButton>({ markerValue: "cancel", navigationPosition: "left" }),
+}) {
+  override initialize(): void {
+    super.initialize();
+    this.addCls("x-edit-page");
+  }
+
+  override getDefaultPanelConfig(): Made<RecordPanel> {
+    return { xtype: "qveditpanel" };
+  }
+
+  override applyPanel(given: RecordPanel | Made<RecordPanel>): RecordPanel {
+    return super.applyPanel(given).on("embeddeddetailitemapplied", "onEmbeddedDetailItemApplied", this);
+  }
+
+  /** The page is left by its own buttons. */
+  override applyNavigationPanel(
+    setting: Setting<NavigationPanel>,
+    old?: NavigationPanel | null,
+  ): NavigationPanel | null {
+    return super.applyNavigationPanel(isPlainObject(setting) ? { ...setting, backButton: false } : setting, old);
+  }
+
+  applySaveButton(given: Button | ToolButton): Button | null {
+    return this.addToolButton(given, text("Sys.SaveButton.Caption"));
+  }
+
+  applyCancelButton(given: Button | ToolButton): Button | null {
+    return this.addToolButton(given, text("Sys.CancelButton.Caption"));
+  }
+
+  private addToolButton(given: Button | ToolButton, caption: string): Button | null {
+    const button = isPlainObject(given) ? { ...given, text: caption } : given;
+    return this.navigationPanel?.addButton(button as ToolButton) ?? null;
+  }
+
+  /** A record was added to a detail, or shows its values. */
+  onEmbeddedDetailItemApplied(_record: BaseModel, _item: DetailItem, _isNew: boolean): void {}
+}

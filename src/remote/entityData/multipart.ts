@@ -9,30 +9,32 @@ export const jsonType = "application/json;odata=verbose";
 
 /** The text of a batch. No boundary may begin like another: that of a change set begins with its place. */
 export function writeBatch({ __batchRequests: parts }: BatchBody, boundary: string): string {
-  const texts = parts.map((part, place) => {
-    if (!("__changeRequests" in part)) return writePart(part);
+  // Joined once, at the end: a batch can have thousands of lines.
+  const lines: string[] = [];
+  for (const [place, part] of parts.entries()) {
+    lines.push(`--${boundary}`);
+    if (!("__changeRequests" in part)) {
+      writePart(lines, part);
+      continue;
+    }
     const inner = `${place}_${boundary}`;
-    const changes = join(part.__changeRequests.map(writePart), inner);
-    return [`Content-Type: multipart/mixed; boundary=${inner}`, "", changes].join(lineBreak);
-  });
-  return join(texts, boundary);
+    lines.push(`Content-Type: multipart/mixed; boundary=${inner}`, "");
+    for (const change of part.__changeRequests) {
+      lines.push(`--${inner}`);
+      writePart(lines, change);
+    }
+    lines.push(`--${inner}--`, "");
+  }
+  lines.push(`--${boundary}--`, "");
+  return lines.join(lineBreak);
 }
 
-const join = (parts: readonly string[], boundary: string) =>
-  [...parts.flatMap((part) => [`--${boundary}`, part]), `--${boundary}--`, ""].join(lineBreak);
-
-function writePart({ method, requestUri, headers = {}, data }: EntityRequest): string {
-  return [
-    "Content-Type: application/http",
-    "Content-Transfer-Encoding: binary",
-    ...Object.entries(headers).map(([name, value]) => `${name}: ${value}`),
-    "",
-    `${method} ${requestUri} HTTP/1.1`,
-    `Accept: ${jsonType},*/*;q=0.1`,
-    ...(data === undefined ? [] : [`Content-Type: ${jsonType}`]),
-    "",
-    data === undefined ? "" : JSON.stringify(data),
-  ].join(lineBreak);
+function writePart(lines: string[], { method, requestUri, headers = {}, data }: EntityRequest): void {
+  lines.push("Content-Type: application/http", "Content-Transfer-Encoding: binary");
+  for (const name in headers) lines.push(`${name}: ${headers[name]}`);
+  lines.push("", `${method} ${requestUri} HTTP/1.1`, `Accept: ${jsonType},*/*;q=0.1`);
+  if (data === undefined) lines.push("", "");
+  else lines.push(`Content-Type: ${jsonType}`, "", JSON.stringify(data));
 }
 
 /** Reads the answer to a batch; a text that is none, or isn't whole, is an error. */
@@ -57,16 +59,20 @@ function readPart(text: string): BatchAnswer["__batchResponses"][number] {
     return { __changeResponses: split(content, type).map(readPart) as PartAnswer[] };
   }
   const [, status = "0", statusText = "", rest = ""] = /^HTTP\/\S+ (\d+) ?([^\r\n]*)\r?\n(.*)$/s.exec(content) ?? [];
-  const answer = readHeaders(rest);
   const statusCode = Number(status);
-  if (statusCode >= 200 && statusCode < 300) return { statusCode, data: readData(answer.content) };
+  if (statusCode >= 200 && statusCode < 300) return { statusCode, data: readData(divide(rest)[1]) };
+  const answer = readHeaders(rest);
   const response = { statusCode, statusText, headers: answer.headers, body: answer.content };
   return { message: `${statusCode} ${statusText}`, response };
 }
 
-function readHeaders(text: string): { headers: Record<string, string>; content: string } {
+function divide(text: string): [head: string, content: string] {
   const gap = /(?:^|\r?\n)\r?\n/.exec(text);
-  const [head, content] = gap ? [text.slice(0, gap.index), text.slice(gap.index + gap[0].length)] : [text, ""];
+  return gap ? [text.slice(0, gap.index), text.slice(gap.index + gap[0].length)] : [text, ""];
+}
+
+function readHeaders(text: string): { headers: Record<string, string>; content: string } {
+  const [head, content] = divide(text);
   const lines = [...head.matchAll(/^([^:\r\n]+):[ \t]*(.*?)\s*$/gm)];
   return {
     headers: Object.fromEntries(lines.map(([, name = "", value = ""]) => [name.toLowerCase(), value])),

@@ -130,3 +130,20 @@ test("a page's state is shown by a button, and explained until somebody touches 
   await run("void controller.setState('none')");
   expect(await run("view.stateButton")).toBe(null);
 });
+
+test("a list whose rows can be changed is headed by the name of its first column, unless it has a title", async () => {
+  const titles = await run(`(() => {
+    Quovane.defineModel({ name: "Part", columns: [{ name: "Code", columnType: Quovane.ColumnTypes.string, caption: "Number" }] });
+    Quovane.sdk.GridPage.setPrimaryColumn("Part", "Code");
+    Quovane.define("Test.store.Parts", { extend: "Quovane.store.BaseStore", options: { model: "Part" } });
+    const titleOf = (settings) => {
+      const grid = { xtype: "qvlist", store: "Test.store.Parts", ...settings };
+      const view = Quovane.create("Quovane.view.BaseEditGridPage", { grid });
+      const { title } = view.grid;
+      view.destroy();
+      return title;
+    };
+    return [titleOf({}), titleOf({ title: "" })];
+  })()`);
+  expect(titles).toEqual(["Number", ""]);
+});

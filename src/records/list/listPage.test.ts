@@ -17,6 +17,7 @@ import { published } from "#toolkit/classes/publish";
 import { createByName, root } from "#toolkit/classes/registry";
 import { Evented } from "#toolkit/events";
 import { installProxies, type ProxyCall } from "../../../tests/dataProxies";
+import { EditListPage } from "./editListPage";
 import { ListPage } from "./listPage";
 import type { ListPageView } from "./listPageView";
 
@@ -309,6 +310,19 @@ test("a list shows what its section or its detail asks for, and what the user ha
   ]);
   const page = open({ pagePosition: 1, detailConfig: { ...detail, masterColumnName: "Name" } });
   expect(conditions(page.getFilters())).toContainEqual(["Visit", "00000000-0000-0000-0000-000000000000"]);
+});
+
+test("a value that was changed in a row is saved by itself", async () => {
+  const page = EditListPage.create();
+  const record = visit("1");
+  record.set("Name", "Changed");
+  record.set("Day", new Date());
+  page.onItemValueChange(null as never, null, record, "Name");
+  const call = await ask("update");
+  expect([call.operation.records, call.operation.config.queryConfig?.columns]).toEqual([[record], ["Name"]]);
+  call.fail(ServerException.create({ message: "closed" }));
+  await expect.poll(() => steps).toEqual(["error closed"]);
+  expect(record.get("Name")).toBe("Changed");
 });
 
 describe("rows", () => {

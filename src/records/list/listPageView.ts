@@ -417,7 +417,9 @@ export class ListPageView extends options(BaseModelPageView, {
     return true;
   }
 
-  applyStateButton(setting: Setting<StateButton>): StateButton | null {
+  /** The button that is there shows how one state becomes another. */
+  applyStateButton(setting: Setting<StateButton>, old?: StateButton | null): StateButton | null {
+    if (old && isPlainObject(setting)) return old.setConfig(setting);
     return makeGiven<StateButton>(setting, StateButton);
   }
 

@@ -1,0 +1,24 @@
+import type { BaseModel } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { published } from "#toolkit/classes/publish";
+import { ListPage } from "./listPage";
+import type { Grid } from "./listPageView";
+
+/** A list in whose rows some columns can be changed. Each change is saved at once, by itself. */
+@published("Quovane.controller.BaseEditGridPage")
+export class EditListPage extends ListPage {
+  override initializeGrid(grid: Grid): void {
+    super.initializeGrid(grid);
+    grid.on("itemvaluechange", "onItemValueChange", this);
+  }
+
+  /** The record has the new value already. */
+  onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): void {
+    record.save({
+      isCancelable: !this.useOptimisticEditing(),
+      queryConfig: QueryConfig.create({ modelName: record.modelName, columns: [columnName] }),
+      failure: this.onViewError,
+      scope: this,
+    });
+  }
+}

@@ -203,7 +203,11 @@ describe("while a page is sliding", () => {
   });
 
   test("pages that only wait to close don't count any more", () => {
-    for (const move of [list, record, back]) move();
+    for (const move of [list, record]) move();
+    const [section, opening] = pageHistory.getAllItems();
+    expect([section, opening].map((item) => navigator.isPresent(item))).toEqual([false, true]);
+    back();
+    expect([section, opening].map((item) => navigator.isPresent(item))).toEqual([true, false]);
     expect(navigator.getChildrenHistoryItems()).toEqual([]);
     base();
     expect(navigator.getIsPageLoaded("List")).toBe(false);
@@ -283,6 +287,15 @@ describe("after a save", () => {
     takeSteps();
     navigator.refreshPreviousPages(saved);
     expect(takeSteps()).toBe("refresh List after update, refresh Edit after update");
+  });
+
+  test("a page that has to load its data anyway isn't refreshed besides", () => {
+    link();
+    navigator.markPreviousPagesAsDirty(saved);
+    back();
+    takeSteps();
+    back();
+    expect(takeSteps()).toMatch(/launch Record(?!.*refresh)/);
   });
 });
 

@@ -168,6 +168,8 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   openPage(item: PageHistoryItem, shouldLaunch?: boolean): void {
     const controller = this.getCacheItem(item)?.controller;
     const isLaunch = shouldLaunch !== false;
+    // It reads all its data now.
+    if (isLaunch) item.isDirty = false;
     controller?.pageLoadComplete(isLaunch);
     if (isLaunch) controller?.launch();
   }

@@ -1,9 +1,9 @@
-import { text } from "#core/texts/texts";
+import { type TextKey, text } from "#core/texts/texts";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
 import { Component } from "../component";
-import { icon } from "../look/icons";
+import { type IconName, icon } from "../look/icons";
 import { node, setAttribute } from "../nodes";
 import { type Content, WrittenContent } from "./content";
 import type { DataList } from "./dataList";
@@ -68,14 +68,20 @@ export class ListRow extends options(Component, {
     this.showDisclosure(this.isDisclosureOffered);
   }
 
+  /** The icon of its disclosure button, and what that is called. */
+  protected get disclosureSign(): readonly [IconName, TextKey] {
+    return ["ellipsis-vertical", "Sys.Actions.Title"];
+  }
+
   /** Takes whether the list has a button for this record. */
   showDisclosure(isOffered: boolean): void {
     this.isDisclosureOffered = isOffered;
     const isShown = isOffered && this.disclosure;
     if (isShown && !this.disclosureElement) {
-      this.disclosureElement = node("button", "x-list-disclosure", icon("ellipsis-vertical"));
+      const [sign, name] = this.disclosureSign;
+      this.disclosureElement = node("button", "x-list-disclosure", icon(sign));
       this.disclosureElement.setAttribute("type", "button");
-      this.disclosureElement.setAttribute("aria-label", text("Sys.Actions.Title"));
+      this.disclosureElement.setAttribute("aria-label", text(name));
       this.bodyElement.after(this.disclosureElement);
     }
     if (this.disclosureElement && this.disclosureElement.hidden === isShown) this.disclosureElement.hidden = !isShown;

@@ -1,0 +1,417 @@
+import { messageBox } from "#controls/messages/messageBox";
+import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
+import type { DetailItem } from "#controls/record/detailItems";
+import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
+import { type RecordField, tellColumnSet, unwrapped } from "#controls/record/fields";
+import type { ViewField } from "#controls/record/viewField";
+import {
+  type DetailConfig,
+  getCurrentViewMode,
+  getMainController,
+  openEditPage,
+  openPreviewPage,
+  openStandardDetail,
+} from "#core/application/pageOpening";
+import type { Exception } from "#core/failures/exception";
+import { system } from "#core/platform/system";
+import { findText } from "#core/texts/texts";
+import { ViewTypes } from "#core/vocabulary/enums";
+import {
+  type CardViewMode,
+  CardViewModes,
+  type PageType,
+  PageTypes,
+  type ViewMode,
+  ViewModes,
+} from "#core/vocabulary/pages";
+import type { BaseModel } from "#data/models/baseModel";
+import { isRecord } from "#data/models/converters";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { BaseStore } from "#data/stores/baseStore";
+import {
+  getOperationConfigByOperation,
+  getRecordColumnConfigByPath,
+  type OperationConfig,
+} from "#data/utilities/recordUtils";
+import { TelephonyManager } from "#device/facades/telephony";
+import { fileIntent } from "#device/transfer/fileIntent";
+import type { ActionBase, ActionCondition, ActionSettings } from "#pages/actions/action";
+import type { ActionConfig } from "#pages/actions/actionManager";
+import type { ActionData, BasePage } from "#pages/base/basePage";
+import type { BasePageView } from "#pages/base/basePageView";
+import type { EventListeners } from "#pages/generation/descriptions";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { downloadRecordFile } from "#remote/files/recordFile";
+import type { Button } from "#screen/button";
+import { Component } from "#screen/component";
+import { domEventName, type Gesture } from "#screen/gestures";
+import { controlUtils } from "#screen/helpers/controlUtils";
+import { componentRegistry } from "#screen/registry";
+import { recordPage } from "#sdk/recordPage";
+import type { BaseRule } from "#sdk/rules/baseRule";
+import { RuleTypes } from "#sdk/rules/vocabulary";
+import { mix } from "#toolkit/classes/mixin";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { find, isOrDerives } from "#toolkit/classes/registry";
+import type { Evented } from "#toolkit/events";
+import { isEmpty } from "#toolkit/objects";
+import { BaseRecordPage } from "../page/baseRecordPage";
+import type { BasePreviewPageView } from "./basePreviewPageView";
+import { type Editing, InPlaceEditing } from "./inPlaceEditing";
+import { InPlaceEditors } from "./inPlaceEditors";
+
+const addDetailRecord = "addEmbeddedDetailRecord";
+
+/** Shows a record to be read. Who may change it does so right there, and each valid change is saved at once. */
+@published("Quovane.controller.BasePreviewPage", { also: ["Quovane.BasePreviewPageController"] })
+export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors), {
+  pageType: PageTypes.Preview as PageType | null,
+}) {
+  readonly inPlaceEditing = new InPlaceEditing(this);
+  /** A touch that has ended an editing does nothing else. */
+  private endingTouch: Gesture | null = null;
+  private hasJustLeftField = false;
+
+  get inPlaceEditingConfig(): Editing | null {
+    return this.inPlaceEditing.current;
+  }
+
+  set inPlaceEditingConfig(config: Editing | null) {
+    this.inPlaceEditing.current = config;
+  }
+
+  override getView(): BasePreviewPageView | undefined {
+    return super.getView() as BasePreviewPageView | undefined;
+  }
+
+  override getViewMode(): CardViewMode {
+    return CardViewModes.Preview;
+  }
+
+  override getCustomTitle(): string | undefined {
+    return findText(recordPage.getTitle(this.modelClass, "preview") ?? "");
+  }
+
+  override initializeView(view: BasePageView): void {
+    super.initializeView(view);
+    this.initializeNavigationTitle();
+    (view as BasePreviewPageView).panel?.on("preview", "onPreview", this);
+    const stopEndingTap = (event: Event) => {
+      if (this.endingTouch && (event as Gesture).beginning === this.endingTouch) (event as Gesture).stop();
+    };
+    view.element.dom.addEventListener(domEventName("tap"), stopEndingTap, true);
+    if (system.isPhone) return;
+    const mainPage = getMainController()?.getView() as Evented | undefined;
+    mainPage?.on("modechange", this.onMainPageViewModeChange, this);
+  }
+
+  override getCardViewGeneratorListeners(): EventListeners {
+    return {
+      ...super.getCardViewGeneratorListeners(),
+      draggableActionsButtonTap: this.onDraggableActionsButtonTap,
+      draggableActionDragStart: this.onDraggableActionDragStart,
+      draggableActionDragEnd: this.onDraggableActionDragEnd,
+      fieldFocus: this.onFieldFocus,
+      fieldBlur: this.onFieldBlur,
+      detailSelected: this.onDetailSelected,
+      viewFieldTap: this.onViewFieldTap,
+      filePreview: this.onFilePreview,
+    };
+  }
+
+  // Bar
+
+  override initNavigationButtons(): void {
+    super.initNavigationButtons();
+    const isWanted = this.getChangeModeOperations().canUpdate;
+    this.getView()?.showEditButton(isWanted)?.on("tap", "onEditButtonTap", this);
+  }
+
+  /** Beside a list the menu is reached from there. */
+  override initMenuButton(viewMode: ViewMode): void {
+    const panel = this.getView()?.navigationPanel;
+    const isWanted = viewMode !== ViewModes.DualPage || pageNavigator.getAllHistoryItems().length <= 1;
+    if (panel && Boolean(panel.menuButton) !== isWanted) panel.setConfig({ menuButton: isWanted });
+  }
+
+  onMainPageViewModeChange(viewMode: ViewMode = getCurrentViewMode()): void {
+    if (this.isClosed()) return;
+    this.initBackButton(viewMode);
+    this.initMenuButton(viewMode);
+  }
+
+  onEditButtonTap(_button: Button, event: Gesture): void {
+    this.openEditPage();
+    event.stop();
+  }
+
+  onViewSwipeLeft(_event?: Gesture): void {
+    if (this.getChangeModeOperations().canUpdate) this.openEditPage();
+  }
+
+  openEditPage(): void {
+    openEditPage(this.modelClass, { recordId: this.recordId });
+  }
+
+  // The record
+
+  override launch(): Promise<void> {
+    this.setMasked(true);
+    this.getView()?.showEditButton(this.getChangeModeOperations().canUpdate)?.disable();
+    return super.launch();
+  }
+
+  override onLoadRecord(record: BaseModel, callback?: (() => void) | null): Promise<void> {
+    // What is typed into this very record stays in it.
+    this.completeInPlaceEditingComponent(record !== this.record);
+    return super.onLoadRecord(record, () => {
+      const view = this.getView();
+      view?.setDefaultComponentState(record);
+      view?.scrollToElement(this.lastInvalidElement);
+      this.setMasked(false);
+      if (this.getChangeModeOperations().canUpdate) view?.showEditButton(true)?.enable();
+      callback?.call(this);
+    });
+  }
+
+  /** Where an editor stands for a column, or for a whole new record, that is its field. */
+  override getFieldByColumnName(column: string, record?: BaseModel | null): RecordField | undefined {
+    const isEdited = this.getInPlaceEditingConfig() !== null || record?.phantom;
+    const editor = isEdited ? this.getFieldByColumnNameAndMode(column, record, CardViewModes.Edit) : undefined;
+    return editor ?? super.getFieldByColumnName(column, record);
+  }
+
+  showColumns(columns: readonly string[], record: BaseModel): void {
+    for (const column of columns) {
+      const field = this.getFieldByColumnName(column, record);
+      if (field) this.setFieldHidden(field, false);
+    }
+  }
+
+  private setFieldHidden(field: Component, hidden: boolean): void {
+    if (field.hidden === hidden) return;
+    tellColumnSet(field, hidden);
+    field.setConfig({ hidden });
+  }
+
+  /** A field is there as long as the record has something for it; what the user empties stays. */
+  override doChangeField(field: RecordField, value: unknown, callback?: ((isValid: boolean) => void) | null): void {
+    super.doChangeField(field, value, callback);
+    if (field.changingFromRecord) this.setFieldHidden(field, isEmpty(value));
+  }
+
+  /** The user has to see what is missing. */
+  override onBusinessRuleExecuted(record: BaseModel, rule: BaseRule, result: unknown): void {
+    super.onBusinessRuleExecuted(record, rule, result);
+    if (result === false && rule.ruleType === RuleTypes.Requirement) this.showColumns(rule.triggeredByColumns, record);
+  }
+
+  // Saving
+
+  override onValueChangeBusinessRuleExecuted(isValid: boolean): void {
+    if (isValid) this.doSaveData();
+  }
+
+  override doSaveData(): void {
+    this.executeAllRulesBeforeSave(() => {
+      if (this.record?.isDirtyWithAssociations()) super.doSaveData();
+    });
+  }
+
+  override createPageOperationConfig(operation?: DataOperation | null): OperationConfig | null {
+    return getOperationConfigByOperation(operation, this.queryConfig?.columns, PageTypes.Preview);
+  }
+
+  /** Other pages show at once what was saved. */
+  override async completeDataSaving(operation?: DataOperation | null, saving = this.saving): Promise<void> {
+    const operationConfig = this.createPageOperationConfig(operation);
+    await super.completeDataSaving(operation, saving);
+    const { item, hasFailed } = saving ?? {};
+    if (hasFailed) return;
+    if (item && pageNavigator.getPageHistoryItemById(item.id))
+      pageNavigator.refreshPreviousPages(operationConfig, item);
+    else pageNavigator.refreshAllPages(operationConfig);
+  }
+
+  // Editing in place
+
+  /** What an open editor holds may not have reached the record yet. */
+  override hasUnsavedInput(record = this.record): boolean {
+    const { replacedComponent, ignoreHiding, shouldClose } = this.getInPlaceEditingConfig() ?? {};
+    const isHeldOpen = record === this.record && Boolean(replacedComponent && ignoreHiding && !shouldClose);
+    return isHeldOpen || super.hasUnsavedInput(record);
+  }
+
+  /** The field loses the focus before the page hears of the touch that took it. */
+  override onFieldBlur(): void {
+    this.hasJustLeftField = this.getInPlaceEditingConfig() !== null;
+    queueMicrotask(() => {
+      this.hasJustLeftField = false;
+    });
+    super.onFieldBlur();
+  }
+
+  /** The first touch beside an editor only ends the editing. */
+  override onViewTouch(event?: Gesture): void {
+    super.onViewTouch();
+    const editing = this.getInPlaceEditingConfig();
+    const target = event?.target as Element | null | undefined;
+    const editor = editing?.editComponent;
+    const element = editor instanceof Component ? editor.element.dom : editor;
+    const isElsewhere = target && !target.closest(".x-clear-icon") && !element?.contains(target);
+    if ((!editing && !this.hasJustLeftField) || !isElsewhere) {
+      this.getView()?.currentDraggableCmp?.animateOffset(0);
+      return;
+    }
+    const { activeElement } = document;
+    if (system.name === "iOS" && activeElement instanceof HTMLElement) activeElement.blur();
+    if (!editing?.shouldClose) {
+      this.endingTouch = event ?? null;
+      event?.stop();
+    }
+    this.inPlaceEditing.hear("touchedElsewhere");
+  }
+
+  override onLookupAddButtonTap(field: RecordField & { store: BaseStore }): void {
+    this.inPlaceEditing.hear("lookupAwaited");
+    super.onLookupAddButtonTap(field);
+  }
+
+  /** A record that was just added is filled in right there. */
+  override onEmbeddedDetailItemApplied(record: BaseModel, item: DetailItem, isNew?: boolean): void {
+    if (!record.phantom || !isNew) {
+      super.onEmbeddedDetailItemApplied(record, item);
+      return;
+    }
+    const container = unwrapped(item.parent as Component) === item ? (item.parent as Component) : item;
+    this.relateDetailRecord(record, (container.parent as EmbeddedDetail).name);
+    const editor = this.getEmbeddedDetailItemInPlaceEdit(container, item);
+    this.startInPlaceEditingComponent({
+      editComponent: editor,
+      replacedComponent: container,
+      shouldExecuteRulesBeforeSave: true,
+      completeEditingCallback: this.completeEmbeddedDetailItemInPlaceEditingCallback,
+      cancelEditingCallback: this.cancelEmbeddedDetailItemInPlaceEditingCallback,
+    });
+    super.onEmbeddedDetailItemApplied(record, editor);
+  }
+
+  /** Details that are read don't say to whom a new record belongs. */
+  private relateDetailRecord(record: BaseModel, detailName: string | null): void {
+    const association = this.record?.associations.get(detailName ?? "");
+    if (association) record.set(association.foreignKey, this.record);
+  }
+
+  // Actions
+
+  override getActionManagerDefaultCondition(): ActionCondition {
+    return "isVisibleInPreview";
+  }
+
+  override getCustomActions(): ActionConfig[] {
+    return [...super.getCustomActions(), this.getAddAction()];
+  }
+
+  override isActionExecutable(action: ActionBase, condition?: ActionCondition): boolean {
+    if (action.type === addDetailRecord) return this.getChangeModeOperations().canUpdate;
+    return super.isActionExecutable(action, condition);
+  }
+
+  override executeAction(action: ActionSettings, record?: unknown, actionData?: ActionData): Promise<void> {
+    const { Preview: pageType } = PageTypes;
+    return super.executeAction(action, record ?? this.record, {
+      ...actionData,
+      pageType,
+      viewMode: this.getViewMode(),
+    });
+  }
+
+  override onActionExecutionStart(action: ActionBase): void {
+    if (action.name === "add") this.openNewRecord();
+    else if (action.type === addDetailRecord) {
+      this.inPlaceEditing.endForNext();
+      this.doActionAddEmbeddedDetailRecord(action);
+    } else return;
+    action.executionEnd(true);
+  }
+
+  /** Beside this page a record may be under way already. */
+  private openNewRecord(): void {
+    const editPage = find<typeof BasePage>("Quovane.controller.BaseEditPage");
+    const last = pageNavigator.getLastPageController();
+    if (!editPage || !last || !isOrDerives(last, editPage)) openEditPage(this.modelClass, { isStartRecord: false });
+  }
+
+  // Details
+
+  doActionAddEmbeddedDetailRecord(action: ActionBase): void {
+    const { modelName } = (action.record as BaseModel | null) ?? (this.record as BaseModel);
+    const id = controlUtils.getColumnSetId(modelName, String(action.settings.detailName), CardViewModes.Preview);
+    const detail = componentRegistry.get<EmbeddedDetail>(id);
+    detail?.setConfig({ isCollapsed: false } satisfies Partial<ColumnSetComponent>);
+    if (detail) this.createEmbeddedDetailItem(detail);
+  }
+
+  onDetailSelected(button: Button): void {
+    const detailConfig = button.initialConfig.detailConfig as DetailConfig;
+    openStandardDetail({ detailConfig, parentRecord: this.record as BaseModel });
+  }
+
+  // Fields that act
+
+  /** Leads to the record in a lookup. */
+  onPreview(recordId: unknown, field: ViewField): void {
+    const { name, value } = field;
+    const owner = field.getRecord() ?? this.record;
+    const column = owner && name ? getRecordColumnConfigByPath(owner, name) : undefined;
+    const modelName = column?.modelName ?? (isRecord(value) ? (value as BaseModel).modelName : undefined);
+    if (modelName) openPreviewPage(modelName, { recordId });
+  }
+
+  onViewFieldTap(field: ViewField): void {
+    if (field.viewType === ViewTypes.Phone) this.onPhoneViewFieldTap(field);
+  }
+
+  onPhoneViewFieldTap(field: ViewField): void {
+    const telephony = TelephonyManager.create();
+    telephony.on("callstarted", "onCallPhoneStarted" as never, this as never);
+    telephony.on("callfinished", "onCallPhoneFinished" as never, this as never);
+    telephony.call(String(field.value));
+  }
+
+  onCallPhoneStarted(): void {}
+
+  onCallPhoneFinished(): void {}
+
+  onFilePreview(field: ViewField): void {
+    const record = field.getRecord();
+    if (!record) return;
+    downloadRecordFile({
+      record,
+      dataColumnName: field.name ?? "",
+      fileName: String(field.displayValue ?? ""),
+      success: (path, fileRecord) => this.openFileByPath(path, fileRecord),
+      failure: (exception: Exception) => this.onFileOpenFailure(exception),
+    });
+  }
+
+  openFileByPath(path: string | null | undefined, record: BaseModel, packageName?: string, className?: string): void {
+    fileIntent.open({
+      path: path ?? "",
+      ...(packageName && { packageName }),
+      ...(className && { className }),
+      success: () => this.onFilePreviewStarted(record),
+      close: (data) => this.onFilePreviewFinished(record, data),
+      failure: (exception: Exception) => this.onFileOpenFailure(exception),
+    });
+  }
+
+  onFileOpenFailure(exception: Exception): void {
+    messageBox.showException(exception);
+  }
+
+  onFilePreviewStarted(_record: BaseModel): void {}
+
+  onFilePreviewFinished(_record: BaseModel, _data: unknown): void {}
+}

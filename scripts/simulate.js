@@ -24,6 +24,7 @@ async function buildSimulation() {
   const { build } = await import("vite");
   const outDir = join(root, `build/simulation-${process.pid}`);
   process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
+  process.on("SIGTERM", () => process.exit(1));
   await build({
     ...{ root, configFile: false, publicDir: false, logLevel: "warn" },
     build: {

@@ -15,7 +15,7 @@ export interface Outcome {
 }
 
 /** What spoils a synchronization, beside the troubles of the network. */
-const misfortunes = ["killed", "stopped", "signed out", "no rights", "none"] as const;
+const misfortunes = ["killed", "stopped", "given up", "signed out", "no rights", "none"] as const;
 
 /** Lets a user work, others, and synchronizations that fare badly; then all is well, and nothing may be missing. */
 export async function simulate(beginning: Beginning, seed: number, tell?: (line: string) => void): Promise<Outcome> {
@@ -119,6 +119,7 @@ class Simulation {
       if (kind !== "killed" && fate.once(10)) note("  user", await this.user.work());
       if (place === at && kind === "signed out") controls.expire({ status: fate.once(2) ? 401 : 403 });
       if (place === at && kind === "stopped") await world.call(stop);
+      if (place === at && kind === "given up") await world.call(giveUp);
       return place >= at && place < at + times && isTrouble(kind) ? kind : undefined;
     };
     const end = await world.call(synchronize, this.options);
@@ -134,6 +135,10 @@ const isTrouble = (kind: string): kind is Trouble => (troubles as readonly strin
 
 function stop({ Sync }: Client): void {
   Sync.AppSyncModule.stop();
+}
+
+function giveUp({ RequestManager }: Client): void {
+  RequestManager.abortRequests();
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: an error of the client's or of this program

@@ -18,6 +18,8 @@ const { SysMobileProfile: model } = systemModels;
 class MobileProfileManager extends Base {
   readonly profileModelName = "SysMobileProfile";
   private saves: Promise<unknown> = Promise.resolve();
+  /** What `loadRecords` has read and others have written since, so that a page opened again needn't wait for it. */
+  private readonly known = new Map<string, ProfileRow | null>();
 
   getQueryConfig(): QueryConfig {
     return QueryConfig.create({ modelName: this.profileModelName, isLogged: false, columns: ["Key", "Value"] });
@@ -49,14 +51,22 @@ class MobileProfileManager extends Base {
     config: Answers<[Record<string, ProfileRow>]> & { keys: readonly string[]; cancellationId?: string | null },
   ): void {
     const { keys, cancellationId, ...answers } = config;
-    if (keys.length === 0) {
-      answer(answers, () => [{}]);
+    const findKnown = () => {
+      const rows = keys.map((key) => [key, this.known.get(key)] as const);
+      return Object.fromEntries(rows.filter((entry): entry is [string, ProfileRow] => Boolean(entry[1])));
+    };
+    if (keys.every((key) => this.known.has(key))) {
+      answer(answers, () => [findKnown()]);
       return;
     }
     const filters = Filter.create({ property: "Key", funcType: FilterFunctions.In, funcArgs: [...keys] });
     answer(answers, async () => {
+      const { saves } = this;
       const rows = await this.loadRows(filters, { cancellationId });
-      return [Object.fromEntries(rows.map((row) => [row.get("Key"), row]))];
+      const found = Object.fromEntries(rows.map((row) => [row.get("Key"), row]));
+      // What was written meanwhile is newer.
+      if (saves === this.saves) for (const key of keys) this.known.set(key, found[key] ?? null);
+      return [found];
     });
   }
 
@@ -75,6 +85,7 @@ class MobileProfileManager extends Base {
     row.set("Value", value === null || value === undefined ? null : String(value));
     const queryConfig = this.getQueryConfig();
     await promised((answers) => row.save({ queryConfig, ...(answers as WriteConfig) }));
+    this.known.set(key, row);
     return row;
   }
 
@@ -82,6 +93,7 @@ class MobileProfileManager extends Base {
     const config = { queryConfig: this.getQueryConfig(), filters: this.getFilter(key), isCancelable: false };
     try {
       await promised((answers) => model.erase({ ...config, ...answers }));
+      this.known.delete(key);
     } catch (error) {
       if (!isSilence(error)) logger.error(error);
       throw error;

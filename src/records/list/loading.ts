@@ -10,6 +10,8 @@ import type { QueryConfig } from "#data/queries/queryConfig";
 import { modelCache } from "#data/services/modelCache";
 import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { SqlProxy } from "#database/proxy/sqlProxy";
+import { keepOrder } from "#database/schema/keptOrder";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import type { ListPage } from "./listPage";
@@ -92,14 +94,16 @@ export class ListLoading extends Base {
 
   onStoreLoad(
     this: ListPage,
-    _store: BaseStore,
-    _records: readonly RecordModel[],
+    store: BaseStore,
+    records: readonly RecordModel[],
     success: boolean,
     operation: DataOperation,
   ): void {
     performanceCounter.stop(this.getLoadDataCounterKey());
     this.fire("dataloaded", this);
     if (!success) messageBox().showException(operation.getError() as Exception);
+    else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
+      keepOrder(this.getQueryConfig());
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
   }
 

@@ -1,3 +1,5 @@
+import type { ExtendedFiltersPicker } from "#controls/filters/extendedFiltersPicker";
+import type { FilterColumn, FilterColumns, FilterValues } from "#controls/filters/filterColumn";
 import type { Exception } from "#core/failures/exception";
 import { serializer } from "#core/serializing/serializer";
 import { features } from "#core/services/features";
@@ -12,7 +14,6 @@ import { Base } from "#toolkit/classes/base";
 import { Delay } from "#toolkit/timers";
 import type { ListPage } from "./listPage";
 import type { ListPageView } from "./listPageView";
-import type { ExtendedFiltersPicker, FilterColumns, FilterValues } from "./pickers";
 
 const pause = 1000;
 
@@ -59,7 +60,7 @@ export class ExtendedFilters extends Base {
   }
 
   getExtendedFiltersColumnConfigs(this: ListPage): FilterColumns {
-    const columns: FilterColumns = {};
+    const columns: Record<string, FilterColumn> = {};
     this.modelClass.ColumnConfigs.eachKey((key, column) => {
       const name = String(key);
       if (!this.getIsExtendedFiltersColumnAvailable(name, column)) return;
@@ -119,7 +120,7 @@ export class ExtendedFilters extends Base {
     const { component: form } = picker;
     picker.on("clear", () => this.trackFilters("clear-all", countOf(form.getItemValues())), null, { order: "before" });
     form.on("expanditems", (isExpanded: boolean) => this.trackFilters("expand-columns", isExpanded));
-    const field = form.getSearchField();
+    const { searchField: field } = form;
     const report = new Delay(() => this.trackFilters("search-field", field?.getValue()));
     picker.on("destroy", () => report.cancel());
     // Only a text at which the user stays is told.

@@ -1,3 +1,4 @@
+import type { FoldersPicker } from "#controls/filters/foldersPicker";
 import type { List } from "#controls/list/list";
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
@@ -16,7 +17,6 @@ import type { AbstractFoldersStore } from "#data/stores/foldersStore";
 import { isSilence, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { FolderDescription, ListPage } from "./listPage";
-import type { FoldersPicker } from "./pickers";
 
 const FolderItem = builtInModels["Quovane.model.FoldersModel"];
 

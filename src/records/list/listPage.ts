@@ -1,3 +1,4 @@
+import type { FilterValues } from "#controls/filters/filterColumn";
 import { featureUtils } from "#core/application/featureUtils";
 import { findText } from "#core/texts/texts";
 import { type FolderType, type PageState, PageTypes } from "#core/vocabulary/pages";
@@ -23,7 +24,6 @@ import { ListFilters } from "./filters";
 import { ListFolders } from "./folders";
 import type { Grid, ListPageView } from "./listPageView";
 import { ListLoading } from "./loading";
-import type { FilterValues } from "./pickers";
 import { ListProfile } from "./profile";
 import { FilterResults } from "./resultPanel";
 import { ListRows } from "./rows";

@@ -1,5 +1,8 @@
 import { TitleBar, type ToolButton } from "#controls/bars/titleBar";
+import { ExtendedFiltersPicker } from "#controls/filters/extendedFiltersPicker";
+import type { FilterColumns, FilterValues } from "#controls/filters/filterColumn";
 import { FilterPanel } from "#controls/filters/filterPanel";
+import { FoldersPicker } from "#controls/filters/foldersPicker";
 import { List } from "#controls/list/list";
 import { StateButton } from "#controls/states/stateButton";
 import { StateInformationPanel } from "#controls/states/stateInformationPanel";
@@ -16,7 +19,7 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Gesture } from "#screen/gestures";
 import { controlUtils } from "#screen/helpers/controlUtils";
-import { type Made, make, makeGiven, type Setting } from "#screen/make";
+import { type Made, makeGiven, type Setting } from "#screen/make";
 import type { LoadMask } from "#screen/masks/loadMask";
 import type { Scroller } from "#screen/scroller";
 import { viewport } from "#screen/viewport";
@@ -25,7 +28,6 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
-import type { ExtendedFiltersPicker, FilterColumns, FilterValues, FoldersPicker } from "./pickers";
 
 /** What shows the records: a list, or another component with a store that a page puts in its place. */
 export interface Grid extends Component {
@@ -315,21 +317,17 @@ export class ListPageView extends options(BaseModelPageView, {
 
   getExtendedFiltersPicker(columnConfigs: FilterColumns, values: FilterValues | null): ExtendedFiltersPicker {
     if (this.extendedFiltersPicker) {
-      this.extendedFiltersPicker.component.setConfig(further({ columnConfigs }));
-      this.extendedFiltersPicker.component.setConfig(further({ values }));
+      this.extendedFiltersPicker.component.setConfig({ columnConfigs });
+      this.extendedFiltersPicker.component.setConfig({ values });
       return this.extendedFiltersPicker;
     }
-    const listeners = { initialize: (picker: Component) => void this.fire("extendedfilterspickerinitialize", picker) };
-    this.extendedFiltersPicker = make<ExtendedFiltersPicker>(
-      {
-        xclass: "Quovane.ExtendedFiltersPicker",
-        title: text("Sys.ExtendedFiltersPicker.Title"),
-        popup: { ignoreBack: false },
-        component: further({ columnConfigs, values }),
-        listeners,
-      },
-      "Quovane.ExtendedFiltersPicker",
-    );
+    this.extendedFiltersPicker = ExtendedFiltersPicker.create({
+      title: text("Sys.ExtendedFiltersPicker.Title"),
+      // It stays open under the pickers of single values.
+      popup: { ignoreBack: false },
+      component: { columnConfigs, values },
+      listeners: { initialize: (picker: Component) => void this.fire("extendedfilterspickerinitialize", picker) },
+    });
     this.extendedFiltersPicker.on("choose", "onExtendedFiltersPickerChoose", this);
     return this.extendedFiltersPicker;
   }
@@ -353,8 +351,7 @@ export class ListPageView extends options(BaseModelPageView, {
 
   getFoldersPicker(): FoldersPicker {
     if (!this.foldersPicker) {
-      const config = { xclass: "Quovane.FoldersPicker", popup: { ignoreBack: false } };
-      this.foldersPicker = make<FoldersPicker>(config, "Quovane.FoldersPicker");
+      this.foldersPicker = FoldersPicker.create({ popup: { ignoreBack: false } });
       this.foldersPicker.on("folderexpanded", "onFolderExpanded", this);
       this.foldersPicker.on("folderselected", "onFolderSelected", this);
       this.foldersPicker.on("clear", "onFolderClear", this);

@@ -21,6 +21,11 @@ const writes = () =>
   run("Quovane.GalleryProxy.writes.map(({ action, record, columns }) => [action, record.modelName, columns.join()])");
 /** The record and the state of the page that is open. */
 const record = (column: string) => run(`Quovane.PageNavigator.getLastPageController().record.get("${column}")`);
+/** Adds a rule for some columns that does what the script says. */
+const rule = (columns: string[], script: string) =>
+  run(`Quovane.sdk.Model.addBusinessRule("Contact", { name: "Own", ruleType: Quovane.RuleTypes.Custom, position: 9,
+    triggeredByColumns: ${JSON.stringify(columns)}, events: ["valuechanged", "save"],
+    executeFn(record, rule, column, data, answers) { ${script} } }) ?? 0`);
 const isBusy = () => run("Quovane.Mask.isMasked()");
 /** The next writes wait until they are let go, with an error or without. */
 const hold = () => run("held = []; Quovane.GalleryProxy.answer = (finish) => held.push(finish); 0");
@@ -105,5 +110,111 @@ describe("saving", () => {
       false,
       [["update", "Contact", "JobTitle"]],
     ]);
+  });
+});
+
+describe("rules", () => {
+  test("keep an invalid record from being saved, and show the user why", async () => {
+    await press("Change Andrea");
+    await type("Email", "andrea at home");
+    await run(`Quovane.PageNavigator.getLastPageController().getView().getScroller().scrollTo(0, 900)`);
+    await press("Save");
+    await page.getByText("This is no email address").waitFor();
+    await expect.poll(() => page.getByLabel("Email", { exact: true }).first().isVisible()).toBe(true);
+    expect([await isBusy(), await writes()]).toEqual([false, []]);
+    await type("Email", "andrea@home.example");
+    await press("Save");
+    expect([await title(), await writes()]).toEqual(["Contacts", [["update", "Contact", "Email"]]]);
+  });
+
+  test("that find nothing wrong leave the mark of one that does", async () => {
+    await rule(["Email"], `record.changeProperty("Email", { isValid: { value: true } }); answers.success(true)`);
+    await press("Change Andrea");
+    await type("Email", "andrea at home");
+    await press("Save");
+    expect(await page.getByText("This is no email address").isVisible()).toBe(true);
+    await type("Email", "andrea@home.example");
+    await page.getByLabel("Job title").focus();
+    await expect.poll(() => page.getByText("This is no email address").count()).toBe(0);
+  });
+
+  test("that fail are told, and the page goes on; what they set is shown, and the next change is the user's", async () => {
+    await rule(
+      ["JobTitle", "Notes"],
+      `if (record.get("JobTitle") === "Nobody") answers.failure(Quovane.Exception.create({ message: "No such job" }));
+       else { record.set("Language", null, {}); record.set("Address", record.get("JobTitle") + "'s office", {}); answers.success() }`,
+    );
+    await press("Change Andrea");
+    await type("Job title", "Nobody");
+    await press("Save");
+    await page.getByText("No such job").waitFor();
+    await press("OK");
+    // Once for the change, and once for the save.
+    if (await page.getByText("No such job").isVisible()) await press("OK");
+    expect([await title(), await isBusy(), await writes()]).toEqual(["Contact", false, []]);
+    await type("Job title", "Driver");
+    await page.getByLabel("Email", { exact: true }).first().focus();
+    await expect.poll(() => record("Address")).toBe("Driver's office");
+    await type("Job title", "Pilot");
+    await press("Save");
+    expect(await writes()).toEqual([["update", "Contact", "JobTitle,Address"]]);
+    expect(await run(`Quovane.GalleryProxy.writes[0].record.get("Address")`)).toBe("Pilot's office");
+  });
+});
+
+describe("what the user has typed", () => {
+  const choose = async (field: string) => {
+    await page.locator(`#ContactEditPage_Edit_${field}_Column`).tap();
+    await settle();
+  };
+
+  test("stays while a record is added from a lookup, on a page of the same kind, too", async () => {
+    await rule(["Owner"], `record.set("Notes", record.get("Owner.Name"), {}); answers.success()`);
+    await press("Change Andrea");
+    await type("Job title", "Managing director");
+    await choose("Owner");
+    await page.getByRole("dialog").getByRole("button", { name: "Add" }).tap();
+    await settle();
+    expect(await title()).toBe("New contact");
+    await type("Full name", "Ole Brun");
+    await type("Business phone", "+47 1");
+    await press("Save");
+    await expect.poll(title).toBe("Contact");
+    await settle();
+    expect([await page.getByLabel("Job title").inputValue(), await record("Owner.Name")]).toEqual([
+      "Managing director",
+      "Ole Brun",
+    ]);
+    await press("Save");
+    expect(await writes()).toEqual([
+      ["create", "Contact", expect.anything()],
+      ["update", "Contact", "JobTitle,Owner,Notes"],
+    ]);
+  });
+
+  test("stays when a new detail can't be begun, and when another record is saved or erased", async () => {
+    await press("Change Andrea");
+    await type("Job title", "Managing director");
+    await run(`Quovane.ApplicationConfig.getModelConfig("ContactCommunication").defaultValuesFunc =
+      ({ failure }) => failure(Quovane.Exception.create({ message: "No defaults" })); 0`);
+    await press("Add");
+    await page.getByText("No defaults").waitFor();
+    await press("OK");
+    await run(`Quovane.ApplicationConfig.getModelConfig("ContactCommunication").defaultValuesFunc = undefined; 0`);
+    await press("Add");
+    expect(await page.getByLabel("Number or address").count()).toBe(3);
+    const account = `Quovane.getModelClass("Account").create({ Id: page.record.get("Account").getId(), Name: "Südwind" })`;
+    await run(`(() => {
+      const page = Quovane.PageNavigator.getLastPageController();
+      page.refreshDirtyData();
+      page.refreshDirtyData({ action: "destroy", record: ${account} });
+      page.refreshDirtyData({ action: "update", record: ${account} });
+    })()`);
+    await settle();
+    expect([await record("JobTitle"), await page.getByLabel("Number or address").count()]).toEqual([
+      "Managing director",
+      3,
+    ]);
+    expect(await page.getByLabel("Account").inputValue()).toBe("Südwind");
   });
 });

@@ -158,7 +158,7 @@ export class BaseRecordPage
     const { record: known, operationConfig } = item ?? {};
     if (known && this.hasUnsavedInput(known)) {
       // The page may have served another opening meanwhile.
-      if (known !== this.record || !this.isRecordShown) this.onLoadRecord(known);
+      if (known !== this.record || !this.isRecordShown) this.onLoadRecord(known, () => this.executeMissedRules(known));
     } else if (!known && operationConfig?.action === "create") this.loadRecordByOperationConfig(operationConfig);
     else this.loadRecord();
   }

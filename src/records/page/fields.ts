@@ -12,8 +12,12 @@ import { recordPage } from "#sdk/recordPage";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
+import { detailsOf } from "./embeddedDetails";
 import { detailRecordOf, isUserChange } from "./fieldChanges";
 import { setPicture } from "./recordPictures";
+
+/** What records got while no page showed them, by column: its rules still have to run. */
+const unheard = new WeakMap<BaseModel, string[]>();
 
 /** The fields of a record page: how they are found, and what the user changes in them. */
 export class RecordFields extends Base {
@@ -89,10 +93,23 @@ export class RecordFields extends Base {
     openEditPage(lookupField.store.getModel() as BaseModelClass, {
       openPreviewPageOnSave: false,
       onDataSaved: (saved: BaseModel) => {
-        // The page is made anew when the one above was of the same kind.
         if (!lookupField.isDestroyed) lookupField.setConfig({ value: saved });
-        else if (name) record?.set(name, saved);
+        else if (record && name) {
+          // The page above was of the same kind: this one is made anew, and then shows the record as it is by now.
+          record.set(name, saved);
+          unheard.set(record, [...(unheard.get(record) ?? []), name]);
+        }
       },
     });
+  }
+
+  /** Has the rules run for what was chosen for a record before the page showed it again. */
+  executeMissedRules(this: BaseRecordPage, record: BaseModel): void {
+    for (const one of [record, ...detailsOf(record)]) {
+      for (const columnName of unheard.get(one) ?? []) {
+        this.executeRulesForRecord({ record: one, columnName, event: BusinessRuleEvents.ValueChanged });
+      }
+      unheard.delete(one);
+    }
   }
 }

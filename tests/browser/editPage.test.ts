@@ -14,7 +14,8 @@ const press = async (name: string) => {
   await page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().tap();
   await settle();
 };
-const type = (label: string, text: string) => page.getByLabel(label, { exact: true }).first().fill(text);
+const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first();
+const type = (label: string, text: string) => field(label).fill(text);
 const title = () => page.locator(".x-titlebar .x-title:visible").innerText();
 /** What has been written, in order. */
 const writes = () =>
@@ -56,9 +57,8 @@ describe("saving", () => {
     await type("Full name", "Ole Brun");
     await type("Job title", "Head driver");
     await type("Business phone", "+47 1");
-    const id = await record("Id");
     await press("Save");
-    expect(await title()).toBe(`Contact ${id}`);
+    await expect.poll(title).toBe("Contact Ole Brun");
     const written = await run(`Quovane.GalleryProxy.writes[0].record.data`);
     expect(written).toMatchObject({ Name: "Ole Brun", JobTitle: "Head driver", Notes: "New" });
   });
@@ -113,6 +113,42 @@ describe("saving", () => {
   });
 });
 
+describe("optimistic saving", () => {
+  const open = (page: string, config = "") =>
+    run(`Quovane.util.open${page}Page("Contact", { recordId: "00000007-0000-4000-8000-000000000000", ${config} })`);
+
+  test("waits for no answer; after a refusal the other pages show what there really is", async () => {
+    await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+    await open("Preview");
+    await settle();
+    await open("Edit");
+    await settle();
+    await type("Full name", "Andrea Lind");
+    await hold();
+    await press("Save");
+    expect([await title(), await isBusy(), await writes()]).toEqual(["Contact Andrea Lind", false, []]);
+    await answer("No rights");
+    await page.getByText("No rights").waitFor();
+    await press("OK");
+    await expect.poll(title).toBe("Contact Andrea Lindqvist");
+  });
+
+  test("shows a new record at once, and later as it was saved", async () => {
+    await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+    await press("New contact");
+    await type("Full name", "Ole Brun");
+    await type("Business phone", "+47 1");
+    await hold();
+    await press("Save");
+    expect([await title(), await writes()]).toEqual(["Contact Ole Brun", []]);
+    await answer();
+    await run("Quovane.PageNavigator.getLastPageController().record.set('Name', 'Given first'); 0");
+    await run("Quovane.PageNavigator.getLastPageController().record.commit(); 0");
+    await run("Quovane.PageNavigator.refreshAllPages()");
+    await expect.poll(title).toBe("Contact Ole Brun");
+  });
+});
+
 describe("rules", () => {
   test("keep an invalid record from being saved, and show the user why", async () => {
     await press("Change Andrea");
@@ -120,7 +156,7 @@ describe("rules", () => {
     await run(`Quovane.PageNavigator.getLastPageController().getView().getScroller().scrollTo(0, 900)`);
     await press("Save");
     await page.getByText("This is no email address").waitFor();
-    await expect.poll(() => page.getByLabel("Email", { exact: true }).first().isVisible()).toBe(true);
+    await expect.poll(() => field("Email").isVisible()).toBe(true);
     expect([await isBusy(), await writes()]).toEqual([false, []]);
     await type("Email", "andrea@home.example");
     await press("Save");
@@ -153,7 +189,7 @@ describe("rules", () => {
     if (await page.getByText("No such job").isVisible()) await press("OK");
     expect([await title(), await isBusy(), await writes()]).toEqual(["Contact", false, []]);
     await type("Job title", "Driver");
-    await page.getByLabel("Email", { exact: true }).first().focus();
+    await field("Email").focus();
     await expect.poll(() => record("Address")).toBe("Driver's office");
     await type("Job title", "Pilot");
     await press("Save");
@@ -216,5 +252,19 @@ describe("what the user has typed", () => {
       3,
     ]);
     expect(await page.getByLabel("Account").inputValue()).toBe("Südwind");
+  });
+
+  test("is gone from a page that is kept for the next record", async () => {
+    await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
+    await press("Change Andrea");
+    await type("Email", "andrea at home");
+    await press("Save");
+    await press("Cancel");
+    await press("New contact");
+    expect([await page.locator(".x-invalid").count(), await field("Email").inputValue()]).toEqual([0, ""]);
+    await press("Cancel");
+    await press("Change Andrea");
+    expect([await title(), await field("Email").inputValue()]).toEqual(["Contact", "andrea@lindqvist.example"]);
+    expect(await page.locator(".x-invalid").count()).toBe(0);
   });
 });

@@ -1,12 +1,16 @@
 import { openEditPage, openPage } from "../../../src/core/application/pageOpening";
 import { core } from "../../../src/core/startup/core";
-import { PagePosition } from "../../../src/core/vocabulary/pages";
+import { type CardViewMode, PagePosition } from "../../../src/core/vocabulary/pages";
+import type { BaseModel, BaseModelClass } from "../../../src/data/models/baseModel";
+import { modelUtils } from "../../../src/data/models/modelUtils";
 import { router } from "../../../src/device/router/router";
 import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { BasePage } from "../../../src/pages/base/basePage";
 import { BasePageView } from "../../../src/pages/base/basePageView";
 import { type PageClasses, pageCache } from "../../../src/pages/navigation/pageCache";
 import { pageHistory } from "../../../src/pages/navigation/pageHistory";
+import { BaseRecordPage } from "../../../src/records/page/baseRecordPage";
+import { BaseRecordPageView } from "../../../src/records/page/baseRecordPageView";
 import { Application } from "../../../src/screen/application";
 import { Button } from "../../../src/screen/button";
 import { Container } from "../../../src/screen/container";
@@ -24,21 +28,25 @@ import type { Group } from "../gallery";
 @published("Quovane.controller.GalleryDesk")
 export class GalleryDesk extends references(BasePage, { view: reference<BasePageView>("#GalleryDesk") }) {}
 
-/** Stands for the page on which a contact is read. */
+/** Stands for the page on which a contact is read: shows a record's values as the base of all such pages does. */
 @published("Quovane.controller.GalleryCard")
-export class GalleryCard extends references(BasePage, { view: reference<BasePageView>("#GalleryCard") }) {
-  override getDefaultTitle(): string {
-    return `Contact ${this.getPageHistoryItem()?.recordId}`;
+export class GalleryCard extends references(BaseRecordPage, { view: reference<BaseRecordPageView>("#GalleryCard") }) {
+  override getViewMode(): CardViewMode {
+    return "Preview";
   }
 
-  override launch(): Promise<void> {
+  override getDefaultTitle(): string {
+    return `Contact ${this.record?.get("Name")}`;
+  }
+
+  override doSetRecord(record: BaseModel): void {
+    super.doSetRecord(record);
     this.initializeNavigationTitle();
-    return super.launch();
   }
 }
 
 @published("Quovane.view.GalleryCard")
-export class GalleryCardView extends options(BasePageView, { id: "GalleryCard" }) {}
+export class GalleryCardView extends options(BaseRecordPageView, { id: "GalleryCard" }) {}
 
 @published("Quovane.view.GalleryDesk")
 export class GalleryDeskView extends options(BasePageView, {
@@ -71,6 +79,7 @@ export const group: Group = {
     resetCompany();
     environment.runScript(pageCode({ modelName: "Contact", pageType: "Edit" }));
     pageCache.addItem("ContactEdit", root.LastLoadedPageData as PageClasses);
+    GalleryCard.Model = modelUtils.getClass("Contact") as BaseModelClass;
     pageCache.addItem("ContactPreview", classesOf("GalleryCard"));
     const application = Application.create({ controllers: ["MainPage"] });
     core.loadMainPage();

@@ -60,6 +60,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
 
   override launch(): Promise<void> {
     this.setMasked(true);
+    this.getView()?.saveButton?.disable();
     this.lastInvalidElement = null;
     return super.launch();
   }

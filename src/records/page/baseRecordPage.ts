@@ -82,6 +82,8 @@ export class BaseRecordPage
 
   override launch(): Promise<void> {
     this.isRecordShown = false;
+    // A page that was kept still shows the record of another opening.
+    this.getView()?.panel?.hide();
     this.getView()?.scrollToTop();
     this.addModelAssociations();
     return super.launch();
@@ -224,12 +226,15 @@ export class BaseRecordPage
   }
 
   doSetRecord(record: BaseModel): void {
-    if (this.record && this.record !== record) this.changeListenersOnRecordEvents(this.record, true);
+    const panel = this.getView()?.panel;
+    if (this.record && this.record !== record) {
+      this.changeListenersOnRecordEvents(this.record, true);
+      this.marks.clear(Object.values(panel?.getColumns().primary ?? {}));
+    }
     this.createBusinessRulesManager();
     this.record = record;
     const item = this.getPageHistoryItem();
     if (item) item.record = record;
-    const panel = this.getView()?.panel;
     // The panel may raise it while it takes the record.
     panel?.on("itemsupdated", "onPanelItemsUpdated", this, { single: true });
     this.changeListenersOnRecordEventsOnLoad(record);

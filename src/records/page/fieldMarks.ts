@@ -11,6 +11,13 @@ export class FieldMarks {
   private run: unknown = null;
   private refusals = new Map<RecordField, Map<unknown, string | undefined>>();
 
+  /** What was wrong with one record says nothing of the next. */
+  clear(fields: readonly RecordField[]): void {
+    this.run = null;
+    // A picture is never judged.
+    for (const field of fields) if (field.getIsValid?.() === false) field.setIsValid(true);
+  }
+
   /** `run` and `rule` tell who has judged. */
   mark(field: RecordField, { value, message }: Verdict, run: unknown, rule: unknown): void {
     if (run !== this.run) this.refusals = new Map();

@@ -33,6 +33,7 @@ export const Contact = defineModel({
     { name: "Account", columnType: ColumnTypes.lookup, modelName: "GalleryAccount" },
     { name: "Photo", columnType: ColumnTypes.image },
     { name: "Calls", columnType: ColumnTypes.number },
+    { name: "IsActive", columnType: ColumnTypes.bool, caption: "Active" },
     { name: "ModifiedOn", columnType: ColumnTypes.date },
     { name: "Notes", columnType: ColumnTypes.string },
   ],
@@ -53,6 +54,7 @@ export function makeContacts(count: number) {
       Account: pick(accounts, index * 2 + Math.floor(index / 7)),
       Photo: index % 5 === 3 ? null : portrait(name, pick(tones, index)),
       Calls: index % 4,
+      IsActive: index % 3 !== 1,
       ModifiedOn: new Date(2026, 10, 28 - (index % 27)),
       Notes: "Prefers to be called in the morning.\nOrders twice a year.",
     });

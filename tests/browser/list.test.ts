@@ -33,9 +33,9 @@ openGalleryEach("empty", async (opened) => {
         Quovane.create("TestNote", { Id: idOf(index + 1), Name: `Note ${index + 1}`, Count: index, ...values }),
       );
     /** Shows a list of notes under the name `list`, with what it raises in `events`. */
-    const show = (notes: object[], config: object = {}) => {
+    const show = (notes: object[], { xclass = "Quovane.List", ...config }: { xclass?: string } = {}) => {
       const store = Quovane.create("Quovane.Store", { model: "TestNote", data: notes });
-      const list = Quovane.create("Quovane.List", { store, primaryColumn: "Name", height: "100%", ...config });
+      const list = Quovane.create(xclass, { store, primaryColumn: "Name", height: "100%", ...config });
       const events: unknown[] = [];
       for (const name of ["itemtap", "itemtouchstart", "disclosuretap", "select", "deselect"]) {
         list.on(name, (_list: unknown, ...args: Script[]) => {
@@ -447,4 +447,112 @@ test("behind the rows of a long list stands the outline of a row, but not where 
   await expect.poll(outline).toContain("data:image/svg+xml");
   await run("list.scrollable.scrollTo(0, 1e6)");
   await expect.poll(outline).toBe("none");
+});
+
+describe("a list with fields in its rows", () => {
+  const editors = () => page.locator(".x-list-item:visible .x-list-item-edit-container input");
+  const counts = () => run("store.getRange().map((note) => note.get('Count'))");
+
+  beforeEach(() =>
+    run(`void (() => {
+      const model = makeNotes(1)[0].self;
+      model.ColumnConfigs.get("Count").caption = "R&D";
+      const editColumns = [{ name: "Count" }, { name: "Text", title: "Note" }, { name: "IsOpen", title: "Open" }];
+      show(makeNotes(3), { xclass: "Quovane.EditList", title: "Name", editColumns });
+      list.on("itemvaluechange", (_list, _row, note, column, value) => events.push([note.get("Name"), column, value]));
+    })()`),
+  );
+
+  test("has one for each number and switch, below the names of all columns", async () => {
+    const names = await page.locator(".x-list-main-header > *").allInnerTexts();
+    expect(names).toEqual(["Name", "R&D", "Note", "Open"]);
+    const kinds = await run("list.getItemAt(0).getEditComponents().map((editor) => editor && editor.getName())");
+    expect(kinds).toEqual(["Count", null, "IsOpen"]);
+    const places =
+      await run(`[...document.querySelectorAll(".x-list-header-column"), ...row(0).querySelectorAll(".x-field")]
+      .map((element) => Math.round(element.getBoundingClientRect().left))`);
+    expect([places[3], places[4]]).toEqual([places[0], places[2]]);
+  });
+
+  test("takes over what is entered, once and unless it is no number", async () => {
+    await editors().first().fill("12");
+    await page.keyboard.press("Enter");
+    await page.getByRole("switch").nth(1).tap();
+    await editors().nth(1).focus();
+    await page.keyboard.type("4-");
+    await page.keyboard.press("Enter");
+    expect(await run("events")).toEqual([
+      ["Note 1", "Count", 12],
+      ["Note 2", "IsOpen", true],
+    ]);
+    expect(await counts()).toEqual([12, 1, 2]);
+  });
+
+  test("leaves a text alone while somebody types, and keeps it for its record", async () => {
+    await editors().nth(1).fill("5");
+    await run("store.getAt(1).set('Price', 3)");
+    expect(await editors().nth(1).inputValue()).toBe("5");
+    await run("void store.insert(0, makeNotes(4)[3])");
+    expect(await counts()).toEqual([3, 0, 5, 2]);
+  });
+
+  test("ends typing by the first tap beside a field, and selects by the next", async () => {
+    await editors().first().tap();
+    await page.getByText("Note 2").tap();
+    expect(await run("events.filter(([name]) => name === 'itemtap').length")).toBe(0);
+    await page.getByText("Note 2").tap();
+    expect(await run("events.filter(([name]) => name === 'itemtap')")).toEqual([["itemtap", "Note 2"]]);
+  });
+});
+
+test("actions unfold in one row at a time, for the record that it shows", async () => {
+  await run(`void (() => {
+    show(makeNotes(3), { onItemDisclosure: (...touched) => actions.toggle(...touched) });
+    actions = Quovane.create("Quovane.ListActions", { actions: [{ name: "call", title: "Call", isDisplayTitle: true }] });
+    actions.on("buttontap", (name, note) => events.push([name, note.get("Name")]));
+  })()`);
+  const button = (index: number) => page.getByRole("button", { name: "Actions" }).nth(index);
+  const unfolded = () => page.locator(".x-expanded", { has: page.getByText("Call") }).allInnerTexts();
+  await button(0).tap();
+  await button(1).tap();
+  expect(await unfolded()).toEqual(["Note 2\nCall"]);
+  await page.getByText("Call").tap();
+  expect(await run("events.filter(([name]) => /call|itemtap/.test(name))")).toEqual([["call", "Note 2"]]);
+  await button(1).tap();
+  expect(await unfolded()).toEqual([]);
+  await button(1).tap();
+  await run("void store.insert(0, makeNotes(4)[3])");
+  expect([await unfolded(), await page.getByText("Call").count()]).toEqual([[], 0]);
+  await run("void actions.destroy()");
+});
+
+test("a table shows values as text, and markup and links that a column makes", async () => {
+  const cells = await run(`(() => {
+    const link = (name) => Quovane.Grid.generateRecordLink('Deal"', "a&b", name);
+    const columnsConfig = [
+      { name: "Name", cols: 8 },
+      { name: "IsOpen", cols: 30 },
+      { name: "Due", caption: "<Due>" },
+      { name: "Price" },
+      { name: "Account" },
+      { name: "Text", convert: link },
+    ];
+    const Account = Quovane.create("TestAccount", { Name: "Nord" });
+    const values = { Name: "<b>1</b>", IsOpen: true, Due: new Date(2027, 0, 2), Price: null, Account, Text: "<i>" };
+    show(makeNotes(1, values), { xclass: "Quovane.Grid", columnsConfig });
+    list.on("recordlinktap", (_grid, model, id) => events.push([model, id]));
+    return [...row(0).querySelectorAll(".qv-grid-cell")].map((cell) => [cell.textContent, cell.style.width]);
+  })()`);
+  const narrow = "4.16667%";
+  expect(cells).toEqual([
+    ["<b>1</b>", "33.3333%"],
+    ["Yes", narrow],
+    ["02.01.2027 00:00", narrow],
+    ["", narrow],
+    ["Nord", narrow],
+    ["<i>", narrow],
+  ]);
+  expect((await page.locator(".qv-grid-header > *").allInnerTexts())[2]).toBe("<Due>");
+  await page.locator(".x-link").tap();
+  expect(await run("events.at(-1)")).toEqual(['Deal"', "a&b"]);
 });

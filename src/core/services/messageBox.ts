@@ -17,6 +17,8 @@ export interface Question {
   noText?: string;
   yesCallback?: () => void;
   noCallback?: () => void;
+  /** Runs when the question has gone, answered or not. */
+  hideCallback?: () => void;
 }
 
 declare module "#toolkit/classes/service" {

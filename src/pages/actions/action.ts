@@ -1,7 +1,10 @@
+import type { Exception } from "#core/failures/exception";
 import { busyMask } from "#core/services/busyMask";
+import { messageBox } from "#core/services/messageBox";
 import { findText } from "#core/texts/texts";
 import { bitMask } from "#core/values/bitMask";
 import { ActionIcons, ChangeModes } from "#core/vocabulary/pages";
+import { isSilence } from "#toolkit/answer";
 import { abstractCall } from "#toolkit/classes/define";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -86,6 +89,19 @@ export class ActionBase extends options(AbstractAction, {
   override execute(record?: unknown, actionConfig?: object | null): void {
     this.setConfig({ record: record ?? null, actionConfig: actionConfig ?? null });
     this.executionStart();
+  }
+
+  /** Does the work of an execution, which answers whether it was done, and then ends it, once. A failure is shown. */
+  protected async perform(work: () => Promise<boolean>): Promise<void> {
+    let isDone = false;
+    let failure: unknown = null;
+    try {
+      isDone = await work();
+    } catch (error) {
+      if (!isSilence(error)) failure = error;
+    }
+    this.executionEnd(isDone);
+    if (failure) messageBox().showException(failure as Exception);
   }
 
   isExecutable(condition?: ActionCondition, changeMode?: unknown): boolean {

@@ -1,0 +1,117 @@
+import type { Exception } from "#core/failures/exception";
+import { ODataDeleteConstraintException } from "#core/failures/exceptions";
+import { busyMask } from "#core/services/busyMask";
+import { messageBox } from "#core/services/messageBox";
+import { text } from "#core/texts/texts";
+import type { ProxyType } from "#core/vocabulary/enums";
+import { ActionIcons, ChangeModes, type PageType, PageTypes } from "#core/vocabulary/pages";
+import { applicationUtils } from "#data/application/applicationUtils";
+import type { BaseModel } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { getOperationConfigByOperation } from "#data/utilities/recordUtils";
+import { router } from "#device/router/router";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { pageNavigator } from "../navigation/pageNavigator";
+import { ActionBase } from "./action";
+
+interface DeleteData {
+  cancellationId?: string;
+  isCancelable?: boolean;
+  asyncQueueId?: string;
+  pageType?: PageType;
+  proxyType?: ProxyType;
+  proxy?: string;
+  /** Options of the query. */
+  queryConfig?: object;
+}
+
+/** Erases the record, if the user is sure. */
+@published("Quovane.core.action.ActionDelete", { also: ["Quovane.ActionDelete"] })
+export class ActionDelete extends options(ActionBase, {
+  title: "Sys.Action.Delete.Caption" as string | null,
+  iconCls: ActionIcons.Delete as string,
+  changeMode: ChangeModes.Delete as number,
+  useMask: false,
+  /** Whether other pages hear of it, and the record's own page is left. */
+  autoNavigation: true,
+}) {
+  override execute(record: BaseModel, actionData?: object | null): void {
+    super.execute(record, actionData);
+    let isAnswered = false;
+    const answer = (isSure: boolean) => {
+      if (isAnswered) return;
+      isAnswered = true;
+      if (isSure) this.erase(record, actionData ?? {});
+      else this.executionEnd(false);
+    };
+    messageBox().showConfirmation({
+      message: text("Sys.MessageBox.Confirmation.ToDeleteRecord"),
+      yesCallback: () => answer(true),
+      hideCallback: () => answer(false),
+    });
+  }
+
+  /** With optimistic editing the record counts as gone as soon as the request is sent. */
+  private erase(record: BaseModel, data: DeleteData): void {
+    const { cancellationId = null, isCancelable, asyncQueueId, proxyType, proxy } = data;
+    const queryConfig = QueryConfig.create({ modelName: record.modelName, isBatch: true, ...data.queryConfig });
+    if (proxyType) record.setProxyType(proxyType);
+    else if (proxy) record.setProxy(proxy);
+    const isOptimistic = applicationUtils.useOptimisticEditing();
+    let isEnded = false;
+    const end = (success: boolean) => {
+      isEnded = true;
+      this.executionEnd(success);
+      busyMask().hide();
+    };
+    const finish = (operation?: DataOperation) => {
+      if (isEnded) return;
+      end(true);
+      if (this.autoNavigation) leave(data.pageType, operation);
+    };
+    busyMask().show();
+    record.erase({
+      queryConfig,
+      ...(asyncQueueId && { asyncQueueId }),
+      ...(isOptimistic ? { isCancelable: false } : { isCancelable: isCancelable ?? false, cancellationId }),
+      afterRequest: (operation) => {
+        if (isOptimistic) finish(operation);
+      },
+      success: () => finish(),
+      failure: (exception) => {
+        if (isEnded) readListsAnew();
+        else end(false);
+        messageBox().showException(explained(exception));
+      },
+      cancelled: () => {
+        if (!isEnded) end(false);
+      },
+    });
+  }
+}
+
+/** Goes back from the page of the record, which is gone, and has the others follow. */
+function leave(pageType: PageType | undefined, operation?: DataOperation): void {
+  const operationConfig = getOperationConfigByOperation(operation);
+  pageNavigator.markPreviousPagesAsDirty(operationConfig);
+  if (pageType === PageTypes.Preview) router.back();
+  else if (pageType === PageTypes.Grid) pageNavigator.refreshLastPage(operationConfig);
+}
+
+/** They have dropped a record that is still there. */
+function readListsAnew(): void {
+  for (const item of pageNavigator.getAllHistoryItems()) {
+    if (item.rawConfig.type !== PageTypes.Grid) continue;
+    item.refreshOperationConfig = null;
+    pageNavigator.refreshPageDirtyData(item, true);
+  }
+}
+
+/** What the server says of records that refer to this one helps nobody. */
+function explained(exception: Exception): Exception {
+  if (!(exception instanceof ODataDeleteConstraintException)) return exception;
+  const { response, rawResponse } = exception;
+  return ODataDeleteConstraintException.create({ innerException: exception, response, rawResponse });
+}

@@ -1,0 +1,21 @@
+import { openEditPage } from "#core/application/pageOpening";
+import { ActionIcons, ChangeModes } from "#core/vocabulary/pages";
+import type { BaseModel } from "#data/models/baseModel";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { ActionBase } from "./action";
+
+/** Opens the page on which the record is changed. */
+@published("Quovane.core.action.ActionEdit", { also: ["Quovane.ActionEdit"] })
+export class ActionEdit extends options(ActionBase, {
+  title: "Sys.Action.Edit.Caption" as string | null,
+  iconCls: ActionIcons.Edit as string,
+  changeMode: ChangeModes.Update as number,
+  useMask: false,
+}) {
+  override execute(record: BaseModel, actionData?: object | null): void {
+    super.execute(record, actionData);
+    openEditPage(record.modelName, { isStartRecord: true, recordId: record.getPrimaryColumnValue() });
+    this.executionEnd(true);
+  }
+}

@@ -1,0 +1,26 @@
+import { ItemNotFoundException } from "#core/failures/exceptions";
+import { text } from "#core/texts/texts";
+import type { ProxyType } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import { dataUtils } from "#data/utilities/dataUtils";
+
+interface Request {
+  columns: readonly string[];
+  cancellationId?: string | null | undefined;
+  proxyType?: ProxyType | null | undefined;
+}
+
+/** Reads columns of a record that may be gone by now. */
+export async function findAgain(record: BaseModel, request: Request): Promise<BaseModel | undefined> {
+  const { modelName } = record;
+  const { columns, cancellationId = null, proxyType = null } = request;
+  const filters = record.self.createPrimaryColumnFilter(record.getPrimaryColumnValue());
+  const [found] = await dataUtils.load({ modelName, columns, filters, cancellationId, proxyType, isCancelable: true });
+  return found as BaseModel | undefined;
+}
+
+export async function readAgain(record: BaseModel, request: Request): Promise<BaseModel> {
+  const found = await findAgain(record, request);
+  if (!found) throw ItemNotFoundException.create({ message: text("Sys.Exception.RecordNotFoundException") });
+  return found;
+}

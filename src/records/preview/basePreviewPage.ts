@@ -37,7 +37,7 @@ import { TelephonyManager } from "#device/facades/telephony";
 import { fileIntent } from "#device/transfer/fileIntent";
 import type { ActionBase, ActionCondition, ActionSettings } from "#pages/actions/action";
 import type { ActionConfig } from "#pages/actions/actionManager";
-import type { ActionData, BasePage } from "#pages/base/basePage";
+import type { BasePage } from "#pages/base/basePage";
 import type { BasePageView } from "#pages/base/basePageView";
 import type { EventListeners } from "#pages/generation/descriptions";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
@@ -318,13 +318,9 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     return super.isActionExecutable(action, condition);
   }
 
-  override executeAction(action: ActionSettings, record?: unknown, actionData?: ActionData): Promise<void> {
-    const { Preview: pageType } = PageTypes;
-    return super.executeAction(action, record ?? this.record, {
-      ...actionData,
-      pageType,
-      viewMode: this.getViewMode(),
-    });
+  override executeAction(action: ActionSettings): Promise<void> {
+    const viewMode = this.getViewMode();
+    return super.executeAction(action, this.record, { pageType: PageTypes.Preview, viewMode });
   }
 
   override onActionExecutionStart(action: ActionBase): void {

@@ -49,7 +49,7 @@ import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import type { BaseRule } from "#sdk/rules/baseRule";
-import { RuleTypes } from "#sdk/rules/vocabulary";
+import { BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -72,6 +72,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** A touch that has ended an editing does nothing else. */
   private endingTouch: Gesture | null = null;
   private hasJustLeftField = false;
+  /** Ends when the rules have looked at what is to be saved. */
+  private checking: Promise<void> | null = null;
 
   get inPlaceEditingConfig(): Editing | null {
     return this.inPlaceEditing.current;
@@ -214,9 +216,30 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   override doSaveData(): void {
-    this.executeAllRulesBeforeSave(() => {
+    this.checking = this.executeAllRulesBeforeSave(() => {
       if (this.record?.isDirtyWithAssociations()) super.doSaveData();
     });
+  }
+
+  /** What was typed last is looked at and saved, even if the page is left or shows another record. */
+  override async stopOldBusinessRulesManager(): Promise<void> {
+    const manager = this.businessRulesManager;
+    await new Promise<void>((end) => {
+      const event = BusinessRuleEvents.Save;
+      if (manager) manager.executeRules({ records: [], event, success: () => end(), cancelled: end });
+      else end();
+    });
+    await this.checking;
+    await super.stopOldBusinessRulesManager();
+  }
+
+  /** Ends the editing as a touch on the page would, unless the user has gone to add a record for it. */
+  override pageUnloadComplete(isRemoved: boolean): void {
+    const { activeElement } = document;
+    if (this.getView()?.element.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
+    const { ignoreHiding, editing } = this.getInPlaceEditingConfig() ?? {};
+    if (isRemoved || !ignoreHiding || editing) this.completeInPlaceEditingComponent();
+    super.pageUnloadComplete(isRemoved);
   }
 
   override createPageOperationConfig(operation?: DataOperation | null): OperationConfig | null {

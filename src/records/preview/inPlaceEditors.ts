@@ -58,7 +58,8 @@ export class InPlaceEditors extends Base {
   }
 
   showEditor({ editComponent, replacedComponent }: Editing): void {
-    replacedComponent?.addCls(replacedCls).element.dom.after((editComponent as Component).element.dom);
+    const editor = (editComponent as Component).addCls("x-in-place-editor");
+    replacedComponent?.addCls(replacedCls).element.dom.after(editor.element.dom);
   }
 
   /** An editor whose picker is still sliding away goes with that. */

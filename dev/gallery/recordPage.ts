@@ -113,9 +113,10 @@ export class PlainRecordPage implements RulesPage {
     if (detail.store) detail.addRecord(detail.store.createRecord({}) as BaseModel);
   }
 
-  onDetailItemApplied(record: BaseModel, item: RecordPanel): void {
+  /** A line with one value shows it by itself. */
+  onDetailItemApplied(record: BaseModel, item: Partial<RecordPanel>): void {
     this.follow(record);
-    this.showFilled(item.getColumns().primary);
+    if (item.getColumns) this.showFilled(item.getColumns().primary);
   }
 
   recordColumnPropertyChange(record: BaseModel, column: string, change: FieldChange): void {

@@ -68,7 +68,7 @@ export interface EmbeddedDetailSettings extends ColumnSetSettings {
   generator?: { xclass: string };
   pagingConfig?: { top?: number };
   /** Shows each row as one link. */
-  previewConfig?: { valueColumn?: string; displayColumn?: string; label?: string };
+  previewConfig?: { valueColumn?: string; displayColumn?: string; label?: string | { column: string } };
   imageConfig?: ImageSettings;
   isInPlaceEditingMode?: boolean;
   displaySeparator?: boolean;

@@ -133,9 +133,10 @@ test.each(Object.entries(configuration.modules))("%s runs, and names only column
     if (!byName.has(model)) return [`${operation}: ${model}`];
     // Lists are told their columns one by one, record pages set by set.
     if (/^set.*Columns?$/.test(name)) return strayColumns(model, { columns: given[0] });
-    const set = name === "addEmbeddedDetail" ? given[0].modelName : model;
     const columns = Array.isArray(given[1]) ? given[1] : [];
-    return [...strayColumns(model, given[0]), ...strayColumns(set, { columns })];
+    if (name !== "addEmbeddedDetail") return [...strayColumns(model, given[0]), ...strayColumns(model, { columns })];
+    const { previewConfig, ...detail } = given[0];
+    return [...strayColumns(model, detail), ...strayColumns(detail.modelName, { previewConfig, columns })];
   });
   expect(calls.length > 0 || text.includes("IconsConfiguration")).toBe(true);
   expect(stray).toEqual([]);

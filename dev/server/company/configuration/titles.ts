@@ -14,6 +14,8 @@ const texts: Readonly<Record<string, Words>> = {
   NewContactPageTitle: "New contact | Neuer Kontakt | איש קשר חדש | Новий контакт",
   ContactNamePlaceholder: "First and last name | Vor- und Nachname | שם פרטי ושם משפחה | Ім'я та прізвище",
   ContactOptionsTitle: "Contact options | Kontaktwege | דרכי התקשרות | Засоби зв'язку",
+  AddNumberTitle:
+    "Add number or address | Nummer oder Adresse hinzufügen | הוספת מספר או כתובת | Додати номер або адресу",
   ContactOptionPlaceholder: "Choose a type | Art auswählen | בחירת סוג | Виберіть тип",
   AccountFilterTitle: "Account | Firma | לקוח | Контрагент",
   ShowAccountTitle: "Show the account | Firma anzeigen | הצגת הלקוח | Показати контрагента",

@@ -50,6 +50,8 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
     foreignKey: "Contact",
     orderByColumns: [{ column: "CommunicationType", orderType: Quovane.OrderTypes.ASC }],
     displaySeparator: false,
+    isInPlaceEditingMode: true,
+    previewConfig: { valueColumn: "Number", label: { column: "CommunicationType" } },
   },
   [
     { name: "CommunicationType", useAsLabel: true, label: { emptyText: "ContactOptionPlaceholder" } },
@@ -154,6 +156,14 @@ Quovane.sdk.Actions.add("Contact", {
   useMask: false,
   isVisibleInGrid: true,
   isVisibleInPreview: false,
+});
+Quovane.sdk.Actions.add("Contact", {
+  name: "AddNumber",
+  type: "addEmbeddedDetailRecord",
+  title: "AddNumberTitle",
+  iconCls: Quovane.ActionIcons.Communication,
+  position: 4,
+  detailName: "Communications",
 });
 Quovane.sdk.Actions.add("Contact", { name: "Copy", actionClassName: "Quovane.ActionCopy", position: 5 });
 Quovane.sdk.Actions.add("Contact", { name: "Delete", actionClassName: "Quovane.ActionDelete", position: 6 });

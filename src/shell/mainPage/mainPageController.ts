@@ -7,7 +7,9 @@ import { logger } from "#core/log/logger";
 import { features } from "#core/services/features";
 import type { MainPageController as MainPageService, PageConfig } from "#core/services/screenApplication";
 import { type AuthenticationFailure, application } from "#core/startup/application";
+import { text } from "#core/texts/texts";
 import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
+import { mobileProfileManager } from "#database/local/profileManager";
 import { router } from "#device/router/router";
 import type { RouteConfig } from "#device/router/routerManager";
 import type { AbstractAction } from "#pages/actions/action";
@@ -20,6 +22,7 @@ import { loginManager } from "#remote/signIn/loginManager";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
 import { structureLoader } from "#structure/loading/structureLoader";
+import { syncLogPage } from "#sync/entry/outcomes";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { deepMerge } from "#toolkit/objects";
@@ -27,6 +30,9 @@ import { dynamicLink } from "../services/dynamicLink";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
+
+/** A synchronization with conflicts has set it before the application started anew. */
+const conflictsKey = "showSyncConflicts";
 
 type BasePageOptions = { direction?: "left" | "right" } | null;
 
@@ -59,10 +65,39 @@ export class MainPageController
   onViewShowed(view: BaseMainPage): void {
     view.setConfig({ cardIsEmpty: true });
     view.toggleMenu();
+    this.checkSyncConflicts();
   }
 
   getViewMode(): ViewMode {
     return (this.getView() as BaseMainPage).mode;
+  }
+
+  // What the last synchronization has left
+
+  checkSyncConflicts(): void {
+    mobileProfileManager.loadData({
+      key: conflictsKey,
+      success: (row) => {
+        if (row?.get("Value")) this.showSyncConflicts();
+      },
+      failure: () => {},
+    });
+  }
+
+  /** Asks only once, whatever the answer. */
+  showSyncConflicts(): void {
+    messageBox.showConfirmation({
+      message: text("Sys.Synchronization.ConflictsMessageBox.Text"),
+      yesText: text("Sys.Synchronization.ConflictsMessageBox.YesButton"),
+      noText: text("Sys.Synchronization.ConflictsMessageBox.NoButton"),
+      yesCallback: () => this.openMobileSyncLogPage(),
+    });
+    mobileProfileManager.saveData({ key: conflictsKey, value: null, failure: (exception) => logger.error(exception) });
+  }
+
+  openMobileSyncLogPage(): void {
+    this.getView()?.closeMenu(0);
+    this.openPage({ isStartPage: true, ...syncLogPage });
   }
 
   // Opening pages

@@ -1,4 +1,5 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
+import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ColumnTypes, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
@@ -24,7 +25,7 @@ import type { Change } from "./organizer";
 export async function restoreFromServer(change: Change): Promise<void> {
   const { ModelName, RecordId, Action } = change;
   const [record] = await readAtServer(ModelName, "Id", RecordId);
-  if (!record) throw ItemNotFoundException.create();
+  if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
   const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : updatingSqls(record, change);
   await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
 }

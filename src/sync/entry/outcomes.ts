@@ -17,7 +17,7 @@ import { replaceable } from "#toolkit/classes/replaceable";
 import { notification } from "../services/notification";
 import { callFinish, callRedirect, latest, type SyncRequest } from "./request";
 
-const syncLogPage = {
+export const syncLogPage = {
   controllerName: "Quovane.controller.MobileSyncLogPage",
   viewXClass: "Quovane.view.MobileSyncLogPage",
 };

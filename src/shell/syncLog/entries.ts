@@ -1,0 +1,59 @@
+import { text } from "#core/texts/texts";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { databaseText } from "#sync/errorLog/entryTexts";
+import { ExceptionKeys, type RefusalData } from "#sync/refusals/judgement";
+import { find } from "#toolkit/classes/registry";
+import type { RecordModel } from "#toolkit/records/record";
+import { formatText } from "#toolkit/text/format";
+import { encodeHtml } from "#toolkit/text/html";
+
+// How the rows of the synchronization log read. Values come and texts go as markup.
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** What the export has kept of a refusal; none when it can't be read. */
+export function parseAdditionalData(given: unknown): Partial<RefusalData> | null {
+  try {
+    const data: unknown = JSON.parse(String(given ?? "").replaceAll("&quot;", "'"));
+    return typeof data === "object" ? data : null;
+  } catch {
+    return null;
+  }
+}
+
+export function captionOf(modelName: unknown): string {
+  return encodeHtml(find<BaseModelClass>(String(modelName ?? ""))?.Caption || String(modelName ?? ""));
+}
+
+/** Which record it is about. */
+export function errorTitle(values: Values): string {
+  const caption = captionOf(values["SysMobileLog.ModelName"]);
+  const name = values.SysMobileLog;
+  if (name) return formatText(text("Sys.SyncLogPage.ErrorTitleWithDisplayValue.Template"), name, caption);
+  if (caption) return formatText(text("Sys.SyncLogPage.ErrorTitleWithoutDisplayValue.Template"), caption);
+  return text("Sys.Exception.SyncException");
+}
+
+/** Why the server refused it. Of a reference that leads nowhere it speaks as databases do, which helps no user. */
+export function errorReason(values: Values, data: Partial<RefusalData> | null): string {
+  const isReferenceBroken = data?.exceptionSubtype === ExceptionKeys.ForeignKeyException;
+  if (isReferenceBroken && data.potentialErrorColumns?.length) return encodeHtml(databaseText("", data));
+  return String(values.Title || text("Sys.Exception.SyncException"));
+}
+
+export function changeTitle({ ModelName, RecordPrimaryDisplayValue: name }: Values): string {
+  const caption = captionOf(ModelName);
+  return name ? `${caption}: ${name}` : caption;
+}
+
+/** Keeps the first of the records that lead to the same one. */
+export function firstOf(path: string) {
+  const seen = new Set<unknown>();
+  return {
+    isFirst(record: RecordModel): boolean {
+      const id = record.get(path) || "";
+      return !seen.has(id) && Boolean(seen.add(id));
+    },
+    forget: () => seen.clear(),
+  };
+}

@@ -1,0 +1,232 @@
+import type { List } from "#controls/list/list";
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
+import { checkConnection } from "#core/addresses/connectivity";
+import { openPreviewPage } from "#core/application/pageOpening";
+import { checkExceptionConfigProperty } from "#core/failures/configs";
+import type { Exception } from "#core/failures/exception";
+import { logger } from "#core/log/logger";
+import { type TextKey, text } from "#core/texts/texts";
+import { isValidGuid } from "#core/values/guid";
+import { settingOf } from "#core/values/systemSettings";
+import { LogActions } from "#core/vocabulary/enums";
+import { ActionIcons } from "#core/vocabulary/pages";
+import { Filter } from "#data/filters/filter";
+import type { RecordNamed } from "#data/models/typedRecords";
+import { QueryConfig } from "#data/queries/queryConfig";
+import type { BaseStore } from "#data/stores/baseStore";
+import { emailManager } from "#device/facades/emailManager";
+import type { ActionBase, ActionSettings } from "#pages/actions/action";
+import { BasePage, type PageEvent } from "#pages/base/basePage";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { ListRow } from "#screen/lists/listRow";
+import { hears, reference, references } from "#screen/references";
+import { applicationConfig } from "#structure/applicationConfig";
+import { structureLoader } from "#structure/loading/structureLoader";
+import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
+import { LogManager, type LogRecord } from "#sync/changeLog/logManager";
+import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
+import { isSilence, promised } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
+import { BugReportSender } from "../reports/bugReportSender";
+import type { SyncLogPageView } from "./syncLogPageView";
+
+type ErrorRow = RecordNamed<"SysMobileSyncErrorLog">;
+
+const errorColumns = [
+  "Title",
+  "Text",
+  "SysMobileLog",
+  ...["ModelName", "RecordId", "ColumnNames", "Action"].map((name) => `SysMobileLog.${name}`),
+  "AdditionalData",
+];
+const changeColumns = ["ModelName", "RecordId", "RecordPrimaryDisplayValue"];
+
+const rightsExceptions = ["Quovane.ODataSecurityException", "com.lumera.core.service.ServiceSecurityException"];
+
+/** Lets the user mend, take back or report what the server refused. */
+@published("Quovane.controller.MobileSyncLogPage")
+@hears({ view: { refresh: "onViewRefresh" } })
+export class SyncLogPage extends references(BasePage, { view: reference<SyncLogPageView>("#MobileSyncLogPage") }) {
+  override loadData(): Promise<void> {
+    const view = this.getView();
+    if (!view) return Promise.resolve();
+    view.getErrorListStore().clearData();
+    this.loadRows(view.getErrorListStore(), "SysMobileSyncErrorLog", errorColumns);
+    this.loadRows(view.getExportDataListStore(), "SysMobileLog", changeColumns);
+    return Promise.resolve();
+  }
+
+  private loadRows(store: BaseStore, modelName: string, columns: readonly string[]): void {
+    const queryConfig = QueryConfig.create({ modelName, columns, orderByColumns: ["CreatedOn"], isLogged: false });
+    store.load({ queryConfig, isCancelable: true, cancellationId: this.getCancellationId(modelName) });
+  }
+
+  override initializeActionManagerItems(): void {
+    const add = (name: string, title: TextKey, iconCls: string) =>
+      this.addActionIfExecutable({ name, title, iconCls, useMask: false });
+    add("revertChanges", "Sys.SyncLogPage.RevertChangesActionTitle", ActionIcons.Undo);
+    add("sendReport", "Sys.SyncLogPage.Send.Label", ActionIcons.SendLog);
+    add("openRecordPage", "Sys.SyncLogPage.OpenRecord.Label", ActionIcons.OpenRecord);
+    add("requestPermissions", "Sys.SyncLogPage.RequestPermissions.Label", "qv-action-request-permissions");
+  }
+
+  /** Each row has its own actions, and the page none. */
+  override initializeView(view: SyncLogPageView): void {
+    const list = view.getErrorList();
+    list.on("itemtap", "onErrorListItemTap", this);
+    list.on("disclosuretap", "onErrorListDisclosureTap", this);
+    list.on("beforeitemupdate", "onBeforeErrorListItemUpdate", this);
+    list.setConfig({ actions: this.getActions() });
+  }
+
+  override onActionExecutionStart({ name, record }: ActionBase): void {
+    const row = record as ErrorRow;
+    if (name === "revertChanges") this.revertChanges(row);
+    else if (name === "sendReport") this.sendReport(row);
+    else if (name === "openRecordPage") this.openRecordPage(row);
+    else if (name === "requestPermissions") this.requestPermissions(row);
+    else logger.warn(`Action '${name}' is not supported`);
+  }
+
+  override getAnalyticsEventProperties(config?: PageEvent | null): Required<PageEvent> {
+    const event = super.getAnalyticsEventProperties(config);
+    return { ...event, properties: { ...event.properties, TargetName: this.getView()?.getActiveTabId() } };
+  }
+
+  override async launch(): Promise<void> {
+    await super.launch();
+    await this.loadData();
+  }
+
+  // What can be done with a row
+
+  /** Takes the user's change back, after a question. */
+  revertChanges(row: ErrorRow): void {
+    messageBox.showConfirmation({
+      message: text("Sys.SyncLogPage.RevertChangesConfirmation"),
+      yesCallback: () =>
+        checkConnection((isConnected) => {
+          if (isConnected) void this.revert(row);
+        }),
+    });
+  }
+
+  private async revert(row: ErrorRow): Promise<void> {
+    busyMask.showImmediately();
+    try {
+      const { appMetadata } = await promised<StoredStructure>((answers) => appStructureLoader.load(answers));
+      const modelNames = appMetadata.models;
+      await promised<void>((answers) => structureLoader.loadModels({ modelNames, ...answers }));
+      const logRecord = row.get("SysMobileLog") as unknown as LogRecord;
+      await promised<void>((answers) => LogManager.create().revert({ logRecord, ...answers }));
+      ErrorLogManager.clearConflictedRecords();
+      // The pages from which the user came may show the record.
+      pageNavigator.markPreviousPagesAsDirty();
+      void this.loadData();
+    } catch (error) {
+      if (isSilence(error)) throw error;
+      messageBox.showException(error as Exception);
+    } finally {
+      busyMask.hide();
+    }
+  }
+
+  sendReport(row: ErrorRow): void {
+    ErrorLogManager.getSyncErrorMessages({
+      filters: Filter.create({ property: "Id", value: row.getId() }),
+      success: (messages) => BugReportSender.send(messages.join("\r\n")),
+      failure: (exception) => void messageBox.showException(exception),
+    });
+  }
+
+  openRecordPage(row: ErrorRow): void {
+    openPreviewPage(String(row.get("SysMobileLog.ModelName")), { recordId: row.get("SysMobileLog.RecordId") });
+  }
+
+  requestPermissions(row: ErrorRow): void {
+    const [name, id] = ["RecordPrimaryDisplayValue", "RecordId"].map((column) => row.get(`SysMobileLog.${column}`));
+    const to = settingOf("MobileEmailForPermissionRequests") as string | undefined;
+    emailManager.sendEmail({
+      to,
+      subject: text("Sys.SyncLogPage.RequestPermissions.EmailSubject"),
+      body: text("Sys.SyncLogPage.RequestPermissions.EmailTemplate", row.get("Title"), name ? `${name} (${id})` : id),
+    });
+  }
+
+  // Which of it applies
+
+  isApplicableAction({ name }: ActionSettings, row: ErrorRow): boolean {
+    if (name === "revertChanges") return this.isApplicableRevertChangesAction(row);
+    if (name === "sendReport") return this.isApplicableSendReportAction(row);
+    if (name === "openRecordPage") return this.isApplicableOpenRecordPageAction(row);
+    return name === "requestPermissions" && this.isApplicableRequestPermissionsAction(row);
+  }
+
+  isApplicableRevertChangesAction(row: ErrorRow): boolean {
+    return isValidGuid(row.get("SysMobileLog.Id") as string | null);
+  }
+
+  /** Of some failures support needn't hear. */
+  isApplicableSendReportAction(row: ErrorRow): boolean {
+    const type = this.getExceptionType(row);
+    const exception = this.isNativeException(type) ? type : find<typeof Exception>(type);
+    return !exception || !checkExceptionConfigProperty(exception, "showReportButton", false);
+  }
+
+  isApplicableOpenRecordPageAction(row: ErrorRow): boolean {
+    const modelName = row.get("SysMobileLog.ModelName");
+    const isErased = row.get("SysMobileLog.Action") === LogActions.Delete;
+    return !isErased && Boolean(modelName) && applicationConfig.hasPreviewPage(String(modelName));
+  }
+
+  isApplicableRequestPermissionsAction(row: ErrorRow): boolean {
+    return this.isSecurityException(this.getExceptionType(row));
+  }
+
+  private getExceptionType(row: ErrorRow): string {
+    return String(this.getView()?.parseAdditionalData(row.get("AdditionalData"))?.exceptionType ?? "");
+  }
+
+  isSecurityException(typeName: string): boolean {
+    return rightsExceptions.includes(typeName);
+  }
+
+  /** Whether the device's own synchronization has reported it. */
+  isNativeException(typeName: string): boolean {
+    return typeName.includes("com.lumera");
+  }
+
+  /** The actions that apply to a row, each for this row. */
+  getAvailableActionsForRecord(row: ErrorRow, actions: readonly ActionSettings[]): ActionSettings[] {
+    return actions
+      .filter((action) => this.isApplicableAction(action, row))
+      .map((action) => ({ ...action, record: row }));
+  }
+
+  showRecordActions(row: ErrorRow, actions: readonly ActionSettings[]): void {
+    const available = this.getAvailableActionsForRecord(row, actions);
+    if (available.length > 0) this.getView()?.showActionsPicker(available);
+  }
+
+  // The lists
+
+  onErrorListItemTap(list: List, _index: number, _row: ListRow, record: ErrorRow): void {
+    this.showRecordActions(record, list.actions as ActionSettings[]);
+  }
+
+  onErrorListDisclosureTap(_list: List, actions: readonly ActionSettings[], record: ErrorRow): void {
+    this.showRecordActions(record, actions);
+  }
+
+  onBeforeErrorListItemUpdate(list: List, row: ListRow, index: number): void {
+    const record = list.store?.getAt(index) as ErrorRow | null;
+    const actions = (list.actions ?? []) as ActionSettings[];
+    row.setConfig({ disclosure: actions.some((action) => record && this.isApplicableAction(action, record)) });
+  }
+
+  onViewRefresh(): void {
+    void this.loadData();
+  }
+}

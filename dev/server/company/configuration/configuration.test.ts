@@ -93,7 +93,6 @@ const known: Settings = {
   SyncUtils: missing("SyncUtils", "addSyncModule"),
   PushNotification: missing("PushNotification", "setDefaultReceiver"),
   DynamicLink: missing("DynamicLink", "setReceiver"),
-  CallerId: missing("CallerId", "setDataLoader"),
 };
 
 /** Runs a module in the client, and answers what it has said. */

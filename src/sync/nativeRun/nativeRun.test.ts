@@ -6,7 +6,6 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { SyncSteps } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { platformInitializer } from "#device/facades/platformInitializer";
-import { enter } from "#toolkit/classes/registry";
 import { replaceEnvironment } from "#toolkit/environment";
 import { useTexts } from "../../../tests/texts";
 import { NativeSynchronization } from "./nativeSynchronization";
@@ -73,12 +72,10 @@ test("progress names the kinds of changes, counts only many of them, and shows o
 });
 
 test("whoever isn't signed in any more is asked to sign in, and the caller hears of it", async () => {
-  const getException = (error: unknown) => (error === 7 ? AuthenticationException : Exception).create();
-  enter({ getException }, ["Quovane.NativeExceptionParser"]);
   const asked = vi.spyOn(application, "handleAuthenticationFailure").mockImplementation(() => {});
   NativeSynchronization.export({ failure: (exception) => heard.push(exception) });
   expect(call.args).toEqual([{ revision: 3 }]);
-  call.fail(7);
+  call.fail({ errorType: 7 });
   const changed = NativeSynchronization.importFeatures().catch((exception: Exception) => heard.push(exception));
   call.fail("broken");
   await changed;

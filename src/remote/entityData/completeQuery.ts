@@ -1,4 +1,5 @@
 import type { BaseModelClass } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { associationsOf } from "./requests";
 
@@ -12,4 +13,11 @@ export function completeQuery(model: BaseModelClass, given?: QueryConfig | null)
     completeQuery(association.getAssociatedModel() as BaseModelClass, details);
   }
   return queryConfig;
+}
+
+/** The same for all queries of an operation; one that has none gets its own. */
+export function completeQueries({ config, model }: DataOperation, proxyModel: BaseModelClass | null): void {
+  const { multipleModels, models = [], queryConfigs = [], queryConfig } = config;
+  if (multipleModels) config.queryConfigs = models.map((each, place) => completeQuery(each, queryConfigs[place]));
+  else config.queryConfig = completeQuery((model ?? proxyModel) as BaseModelClass, queryConfig);
 }

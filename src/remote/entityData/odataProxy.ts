@@ -3,12 +3,12 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { BaseOnlineProxy, type BinaryData, isOnDevice } from "#remote/proxies/baseOnlineProxy";
-import { answer, promised, run } from "#toolkit/answer";
+import { BaseOnlineProxy, type Work } from "#remote/proxies/baseOnlineProxy";
+import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import type { OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
-import { completeQuery } from "./completeQuery";
+import { completeQueries } from "./completeQuery";
 import { Delivery } from "./delivery";
 import { EntityData, type EntityRequestConfig } from "./entityData";
 import { type Changes, RecordChanges } from "./recordChanges";
@@ -18,8 +18,6 @@ import { type EntityAnswer, responseParser } from "./responseParser";
 import { inTurn } from "./turns";
 
 type Callback = OperationCallback | null | undefined;
-/** Sends the request that an operation has made, and takes its answer over. */
-type Work = () => Promise<void>;
 
 /** Writes that had no answer, by their records: before the next one the server is asked whether they arrived. */
 const unanswered = new WeakMap<RecordModel, ODataProxy>();
@@ -59,42 +57,9 @@ export class ODataProxy extends BaseOnlineProxy {
     this.fire("afterrequest", operation);
   }
 
-  /** Does an operation. For a request that can't be made its caller is to blame, and gets the error at once. */
-  private serve(operation: DataOperation, callback: Callback, scope: unknown, begin: (serving: this) => Work): void {
-    const serving = this.copyForOperation();
-    serving.init(operation, callback, scope ?? this);
-    operation.setStarted();
-    const work = begin(serving);
-    const finish = () => run(serving.callback, serving.scope, [operation]);
-    const success = () => {
-      operation.setCompleted();
-      operation.setSuccessful();
-      serving.commitRecords();
-      finish();
-    };
-    const failure = (exception: unknown) => {
-      operation.setError(exception);
-      operation.setCompleted();
-      this.fire("exception", exception);
-      finish();
-    };
-    answer({ success, failure, cancelled: () => operation.setCancelled() }, async () => {
-      await work();
-      return [];
-    });
-  }
-
   override init(operation: DataOperation, callback?: Callback, scope?: unknown): void {
     super.init(operation, callback, scope);
-    const { config, model } = operation;
-    const { multipleModels, models = [], queryConfigs = [], queryConfig } = config;
-    if (multipleModels) config.queryConfigs = models.map((each, place) => completeQuery(each, queryConfigs[place]));
-    else config.queryConfig = completeQuery((model ?? this.model) as BaseModelClass, queryConfig);
-  }
-
-  /** The operation that this copy serves. */
-  private get served(): DataOperation {
-    return this.operation as DataOperation;
+    completeQueries(operation, this.model as BaseModelClass | null);
   }
 
   private get queryConfig(): QueryConfig {
@@ -136,10 +101,6 @@ export class ODataProxy extends BaseOnlineProxy {
     const { asyncQueueId, cancellationId, isCancelable, suppressRequestEvents } = this.served.config;
     const given = { ...more, asyncQueueId, cancellationId, isCancelable, suppressRequestEvents };
     return promised((answers) => EntityData.sendRequest({ request, ...given, ...answers }));
-  }
-
-  private get records(): BaseModel[] {
-    return this.served.records as BaseModel[];
   }
 
   /** The records first, then their files. */
@@ -218,17 +179,5 @@ export class ODataProxy extends BaseOnlineProxy {
       .filter(({ data }) => !data || Object.keys(data).length > 0);
     this.noteWrites();
     if (list.length > 0 || unanswered.has(record)) await this.make(changes, list);
-  }
-
-  /** When a file can't be sent, only the file still waits. */
-  private async sendFiles(files: readonly BinaryData[]): Promise<void> {
-    try {
-      await this.saveBinaryData(files);
-    } catch (error) {
-      this.commitRecords();
-      for (const record of this.records) record.commit();
-      for (const { record, column } of files.filter(isOnDevice)) record.markModified(column);
-      throw error;
-    }
   }
 }

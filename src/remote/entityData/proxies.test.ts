@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { isWebUrl } from "#core/addresses/serverAddress";
 import { Exception } from "#core/failures/exceptions";
-import { ApplicationMode } from "#core/vocabulary/enums";
+import { ApplicationMode, Proxies } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { ModelCollection } from "#data/queries/modelCollection";
@@ -18,6 +18,7 @@ import type { Store } from "#toolkit/records/store";
 import type { Row } from "../../../dev/server/store/model";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+import { urlBuilder } from "./urlBuilder";
 
 let client: Awaited<ReturnType<typeof startBothSides>>;
 /** Local files by their paths. */
@@ -136,9 +137,10 @@ describe.each(sides)("%s", (_, mode) => {
       columns: ["Name", "Data"],
       filters: Filter.create({ property: "Id", value: id(600) }),
     });
-    const path = String(read!.get("Data"));
+    const path = String(read!.get("Data") ?? urlBuilder.buildUrlForBinaryColumn("SysImage", id(600), "Data"));
     const content = isWebUrl(path) ? await (await environment.fetch(path)).text() : files.get(path);
     expect([read!.get("Name"), content]).toEqual(["portrait", "a portrait"]);
+    await promised((answers) => read!.erase({ ...answers }));
   });
 
   test("lists come page by page, counted, and several models at once", async () => {
@@ -184,29 +186,36 @@ describe.each(sides)("%s", (_, mode) => {
   });
 });
 
-test("at the server a file goes after its record, and alone when only the file is new", async () => {
-  workIn(ApplicationMode.Online);
-  const { controls } = client.server.server;
-  const sent = () => {
-    const requests = controls.log().filter(({ method }) => method !== "GET");
-    controls.requests.clear();
-    return requests.map(({ method, body }) => `${method} ${body}`.trim());
-  };
-  const SysImage = client.models["SysImage"] as BaseModelClass;
-  const saveImage = (record: BaseModel) =>
-    save(record, QueryConfig.create({ modelName: "SysImage" })).then(
-      () => void record.commit(),
-      (exception) => exception.message,
-    );
-  const image = SysImage.create({ Id: id(601), Name: "portrait", Data: "missing.png" }) as BaseModel;
-  sent();
-  expect([await saveImage(image), image.phantom, image.dirty]).toEqual(["There is no such file", false, true]);
-  files.set("missing.png", "found");
-  expect([await saveImage(image), ...sent()]).toEqual([undefined, expect.stringMatching(/^POST/), "PUT found"]);
-  image.set("Name", "drawing");
-  image.set("Data", "photo.png");
-  expect([await saveImage(image), ...sent()]).toEqual([undefined, 'MERGE {"Name":"drawing"}', "PUT a portrait"]);
-  const read = await promised<BaseModel>((answers) => SysImage.load(id(601), answers));
-  read.set("Name", "sketch");
-  expect([await saveImage(read), ...sent()]).toEqual([undefined, 'MERGE {"Name":"sketch"}']);
-});
+test.each([
+  [ApplicationMode.Online, 'MERGE {"Name":"drawing"}', 'MERGE {"Name":"sketch"}'],
+  [Proxies.DataService, expect.stringMatching(/^POST .*"drawing"/), expect.stringMatching(/^POST .*"sketch"/)],
+])(
+  "at the server a file goes after its record, and alone when only the file is new: %s",
+  async (mode, drawing, sketch) => {
+    workIn(mode);
+    const { controls } = client.server.server;
+    const sent = () => {
+      const requests = controls.log().filter(({ method, address }) => method !== "GET" && !address.includes("Select"));
+      controls.requests.clear();
+      return requests.map(({ method, body }) => `${method} ${body}`.trim());
+    };
+    const SysImage = client.models["SysImage"] as BaseModelClass;
+    const saveImage = (record: BaseModel) =>
+      save(record, QueryConfig.create({ modelName: "SysImage" })).then(
+        () => void record.commit(),
+        (exception) => exception.message,
+      );
+    files.delete("missing.png");
+    const image = SysImage.create({ Name: "portrait", Data: "missing.png" }) as BaseModel;
+    sent();
+    expect([await saveImage(image), image.phantom, image.dirty]).toEqual(["There is no such file", false, true]);
+    files.set("missing.png", "found");
+    expect([await saveImage(image), ...sent()]).toEqual([undefined, expect.stringMatching(/^POST/), "PUT found"]);
+    image.set("Name", "drawing");
+    image.set("Data", "photo.png");
+    expect([await saveImage(image), ...sent()]).toEqual([undefined, drawing, "PUT a portrait"]);
+    const read = await promised<BaseModel>((answers) => SysImage.load(image.getPrimaryColumnValue(), answers));
+    read.set("Name", "sketch");
+    expect([await saveImage(read), ...sent()]).toEqual([undefined, sketch]);
+  },
+);

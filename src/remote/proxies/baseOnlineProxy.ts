@@ -2,11 +2,13 @@ import { isWebUrl } from "#core/addresses/serverAddress";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { BaseProxy } from "#data/proxies/baseProxy";
+import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { fileLoader } from "#remote/files/fileLoader";
-import { promised } from "#toolkit/answer";
+import { answer, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
+import type { OperationCallback } from "#toolkit/records/proxy";
 
 /** A file that a record holds: the column's value is its path on the device, or its address on the server. */
 export interface BinaryData {
@@ -14,6 +16,9 @@ export interface BinaryData {
   model: BaseModelClass;
   record: BaseModel;
 }
+
+/** Sends the request that an operation has made, and takes its answer over. */
+export type Work = () => Promise<void>;
 
 /** Whether a file is yet to be sent. */
 export const isOnDevice = ({ record, column }: BinaryData) => !isWebUrl(String(record.get(column)));
@@ -48,6 +53,52 @@ export class BaseOnlineProxy extends BaseProxy {
     return list;
   }
 
+  /** Does an operation. For a request that can't be made its caller is to blame, and gets the error at once. */
+  protected serve(
+    operation: DataOperation,
+    callback: OperationCallback | null | undefined,
+    scope: unknown,
+    begin: (serving: this) => Work,
+  ): void {
+    const serving = this.copyForOperation();
+    serving.init(operation, callback, scope ?? this);
+    operation.setStarted();
+    const work = begin(serving);
+    const finish = () => run(serving.callback, serving.scope, [operation]);
+    const success = () => {
+      operation.setCompleted();
+      operation.setSuccessful();
+      serving.commitRecords();
+      finish();
+    };
+    const failure = (exception: unknown) => {
+      operation.setError(exception);
+      operation.setCompleted();
+      this.fire("exception", exception);
+      finish();
+    };
+    answer({ success, failure, cancelled: () => operation.setCancelled() }, async () => {
+      await work();
+      return [];
+    });
+  }
+
+  /** The operation that this copy serves. */
+  protected get served(): DataOperation {
+    return this.operation as DataOperation;
+  }
+
+  protected get records(): BaseModel[] {
+    return this.served.records as BaseModel[];
+  }
+
+  /** `total`: of all pages, as far as paging needs to know. */
+  protected setResult(records: BaseModel[], total: number): void {
+    const resultSet = { records, total, count: records.length, success: true };
+    this.served.resultSet = resultSet;
+    this.served.updateResultSet(resultSet);
+  }
+
   getBinaryDataConfigFromOperation(): BinaryData[] | null {
     const { records = [], config } = this.operation ?? {};
     const proxy = this.self as unknown as typeof BaseOnlineProxy;
@@ -59,6 +110,18 @@ export class BaseOnlineProxy extends BaseProxy {
   /** Sends files, all at once; the first failure ends it. What is on the server already stays there. */
   async saveBinaryData(list: readonly BinaryData[]): Promise<void> {
     await Promise.all(list.filter(isOnDevice).map(({ record, column }) => this.uploadFile(column, record)));
+  }
+
+  /** When a file can't be sent, only the file still waits. */
+  protected async sendFiles(files: readonly BinaryData[]): Promise<void> {
+    try {
+      await this.saveBinaryData(files);
+    } catch (error) {
+      this.commitRecords();
+      for (const record of this.records) record.commit();
+      for (const { record, column } of files.filter(isOnDevice)) record.markModified(column);
+      throw error;
+    }
   }
 
   uploadFile(fileColumnName: string, fileRecord: BaseModel): Promise<void> {

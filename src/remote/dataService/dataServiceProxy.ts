@@ -1,0 +1,331 @@
+import { InvalidParameterException } from "#core/failures/exceptions";
+import { Proxies, QueryComparisonType, QueryLogicalOperatorType, QueryType } from "#core/vocabulary/enums";
+import { FilterGroup } from "#data/dataService/filters";
+import { type BaseQuery, BatchQuery, type SelectQuery, type UpdateQuery } from "#data/dataService/queries";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import { proxyUtils } from "#data/proxies/proxyUtils";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import type { Association } from "#data/stores/association";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { recordPage } from "#database/services/recordPage";
+import { classOf } from "#database/sql/models";
+import { completeQueries } from "#remote/entityData/completeQuery";
+import { associationsOf } from "#remote/entityData/requests";
+import { inTurn } from "#remote/entityData/turns";
+import { BaseOnlineProxy, type Work } from "#remote/proxies/baseOnlineProxy";
+import { published } from "#toolkit/classes/publish";
+import { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import type { HasManyAssociation } from "#toolkit/records/association";
+import type { OperationCallback } from "#toolkit/records/proxy";
+import type { RecordModel } from "#toolkit/records/record";
+import { Store } from "#toolkit/records/store";
+import { executeQuery } from "./execution";
+import type { SelectResult } from "./queryAnswers";
+import { keyFilter, QueryBuilder } from "./queryBuilder";
+import { countIn } from "./queryProxy";
+import { DataServiceQueryResponse } from "./queryResponse";
+import { type RecordQuery, writeRecords } from "./recordWrite";
+import "#data/dataService/queryFilterConverter";
+
+type Callback = OperationCallback | null | undefined;
+
+/** Reads and writes records at the server through its data service. Each operation is served by a copy of the proxy. */
+@published("Quovane.Proxy.DataService", { also: ["Quovane.DataServiceProxy"], type: Proxies.DataService })
+export class DataServiceProxy extends BaseOnlineProxy {
+  /** The queries of a batch that reads, in the order of its answers. */
+  batchQueryConfigs: QueryConfig[] = [];
+  /** Where in that batch the details of an association are. */
+  associationsDataPosition: Record<string, number> = {};
+
+  override read(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.request(operation, callback, scope, (serving) => () => serving.doRead());
+  }
+
+  override create(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.request(operation, callback, scope, (serving) => () => serving.executeInsertOrUpdateQuery());
+  }
+
+  override update(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.request(operation, callback, scope, (serving) => () => serving.executeInsertOrUpdateQuery());
+  }
+
+  override destroy(operation?: DataOperation, callback?: Callback, scope?: unknown): void {
+    if (operation) this.request(operation, callback, scope, (serving) => () => serving.doErase());
+    else super.destroy();
+  }
+
+  override getTotalCount(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    this.serve(operation, callback, scope, (serving) => async () => {
+      serving.processCountResponse(
+        (await serving.executeQuery(QueryType.Select, serving.createCountQuery())) as SelectResult,
+      );
+    });
+  }
+
+  private request(operation: DataOperation, callback: Callback, scope: unknown, begin: (serving: this) => Work): void {
+    this.fire("beforerequest", operation);
+    this.serve(operation, callback, scope, begin);
+    this.fire("afterrequest", operation);
+  }
+
+  override init(operation: DataOperation, callback?: Callback, scope?: unknown): void {
+    super.init(operation, callback, scope);
+    this.batchQueryConfigs = [];
+    this.associationsDataPosition = {};
+    completeQueries(operation, this.model as BaseModelClass | null);
+    if (!this.isMultipleModels() && this.useSkipToken()) this.updateOperationUsingSkipToken();
+  }
+
+  getRootRecord(): BaseModel | undefined {
+    return this.records[0];
+  }
+
+  getQueryConfig(): QueryConfig {
+    return this.served.config.queryConfig as QueryConfig;
+  }
+
+  getModelName(): string {
+    return this.getQueryConfig().modelName as string;
+  }
+
+  isMultipleModels(): boolean {
+    return this.served.config.multipleModels === true;
+  }
+
+  isBatch(): boolean {
+    return this.isMultipleModels() || this.getQueryConfig().attachAssociations;
+  }
+
+  /** Pages may go by identifier: the first one has no token yet, but says so. */
+  useSkipToken(): boolean {
+    return this.served.config.skipToken !== undefined;
+  }
+
+  updateOperationUsingSkipToken(): void {
+    this.getQueryConfig().setConfig({ orderByColumns: [this.keyOf(this.getModelName())] });
+    this.served.start = undefined;
+  }
+
+  private keyOf(modelName: string): string {
+    return classOf(modelName).PrimaryColumnName ?? "Id";
+  }
+
+  executeQuery(type: QueryType, query: BaseQuery | BatchQuery): Promise<unknown> {
+    return executeQuery(type, { query, ...this.getRequestSettings() });
+  }
+
+  private getRequestSettings() {
+    const { isCancelable, cancellationId, asyncQueueId, suppressRequestEvents } = this.served.config;
+    return { isCancelable, cancellationId, asyncQueueId, suppressRequestEvents };
+  }
+
+  async doRead(): Promise<void> {
+    if (!this.isBatch()) {
+      this.processSelectResponse((await this.executeQuery(QueryType.Select, this.createSelectQuery())) as SelectResult);
+      return;
+    }
+    const query = this.createBatchSelectQuery();
+    const results = query.queries?.length ? await this.executeQuery(QueryType.Batch, query) : [];
+    if (this.isMultipleModels()) this.processBatchSelectResponseForMultipleModels(results as SelectResult[]);
+    else this.processBatchSelectResponse(results as SelectResult[]);
+  }
+
+  createSelectQuery(): SelectQuery {
+    return this.getQueryBuilderForSelect().buildSelect();
+  }
+
+  getQueryBuilderForSelect(): QueryBuilder {
+    const { limit: rowCount = null, start: rowsOffset = null } = this.served;
+    return QueryBuilder.create({
+      ...{ queryConfig: this.getQueryConfig(), filters: this.getFilters() },
+      ...{ rowCount, rowsOffset },
+    });
+  }
+
+  createCountQuery(): SelectQuery {
+    return QueryBuilder.create({ queryConfig: this.getQueryConfig(), filters: this.getFilters() }).buildCountSelect();
+  }
+
+  getFilters(): unknown {
+    const { filters, config } = this.served;
+    const merged = dataUtils.mergeToQueryFilters(filters, this.getModelName(), config.queryFilters);
+    return this.useSkipToken() && config.skipToken ? this.addSkipTokenFilter(merged) : merged;
+  }
+
+  /** The given filters serve the next page as well, and stay as they are. */
+  addSkipTokenFilter(filters: unknown): unknown {
+    const key = this.keyOf(this.getModelName());
+    const skipTokenFilter = keyFilter(key, this.served.config.skipToken, QueryComparisonType.Greater);
+    if (!filters) return skipTokenFilter;
+    const isOpen =
+      filters instanceof FilterGroup && filters.isEnabled && filters.logicalOperation === QueryLogicalOperatorType.And;
+    if (!isOpen) return FilterGroup.create({ items: { parentFilter: filters, skipTokenFilter } });
+    const { rootSchemaName, items } = filters;
+    return FilterGroup.create({ rootSchemaName, items: { ...items, skipTokenFilter } });
+  }
+
+  createBatchSelectQuery(): BatchQuery {
+    return this.isMultipleModels()
+      ? this.createBatchSelectQueryForMultipleModels()
+      : this.createBatchSelectQueryForSingleModel();
+  }
+
+  createBatchSelectQueryForMultipleModels(): BatchQuery {
+    this.batchQueryConfigs = this.served.config.queryConfigs ?? [];
+    return BatchQuery.create({
+      queries: this.batchQueryConfigs.map((queryConfig, place) =>
+        this.createSelectQueryForMultipleModels(queryConfig, place),
+      ),
+    });
+  }
+
+  createSelectQueryForMultipleModels(queryConfig: QueryConfig, place: number): SelectQuery {
+    const { limit: rowCount = null, start: rowsOffset = null, filters } = this.served;
+    const own = (filters as unknown as unknown[] | null)?.[place];
+    const converted = dataUtils.convertToQueryFilters(own, queryConfig.modelName as string);
+    return QueryBuilder.create({ queryConfig, filters: converted, rowCount, rowsOffset }).buildSelect();
+  }
+
+  /** The record, and after it the details of each association. */
+  createBatchSelectQueryForSingleModel(): BatchQuery {
+    const queries = [this.createSelectQuery()];
+    this.batchQueryConfigs = [this.getQueryConfig()];
+    this.addAssociationsSelectQueries(queries);
+    return BatchQuery.create({ queries });
+  }
+
+  addAssociationsSelectQueries(queries: SelectQuery[]): void {
+    const model = classOf(this.getModelName());
+    for (const { association, queryConfig } of associationsOf(model.getAssociations(), this.getQueryConfig())) {
+      this.associationsDataPosition[association.getName()] = queries.length;
+      this.batchQueryConfigs.push(queryConfig);
+      queries.push(this.createAssociationSelectQuery(association, queryConfig));
+    }
+  }
+
+  createAssociationSelectQuery(association: HasManyAssociation, queryConfig: QueryConfig): SelectQuery {
+    const { pagingConfig } = recordPage().getColumnSetConfig(this.getModelName(), association.getName());
+    const filters = this.createAssociationFilters(association);
+    return QueryBuilder.create({ queryConfig, filters, rowCount: pagingConfig?.top ?? null }).buildSelect();
+  }
+
+  createAssociationFilters(association: HasManyAssociation): unknown {
+    const { foreignKey, filters } = association as HasManyAssociation & Partial<Pick<Association, "filters">>;
+    const parentFilter = keyFilter(foreignKey, this.served.params["Id"]);
+    const detailFilters =
+      filters && dataUtils.convertToQueryFilters(filters, association.getAssociatedModel().getName());
+    return detailFilters ? FilterGroup.create({ items: { parentFilter, detailFilters } }) : parentFilter;
+  }
+
+  processSelectResponse(result: SelectResult): void {
+    const records = DataServiceQueryResponse.createSelectRecords(result, this.getQueryConfig());
+    this.setResult(records, proxyUtils.calculateTotalRecords(this.served, records.length));
+  }
+
+  processBatchSelectResponse(results: readonly SelectResult[]): void {
+    const [[record] = [], ...details] = DataServiceQueryResponse.createBatchRecords(results, this.batchQueryConfigs);
+    for (const [name, position] of record ? Object.entries(this.associationsDataPosition) : []) {
+      const store = (record as BaseModel).getAssociationStore(name);
+      store.suspendEvents();
+      store.add(details[position - 1] ?? []);
+      store.resumeEvents(true);
+    }
+    this.setResult(record ? [record] : [], record ? 1 : 0);
+  }
+
+  processBatchSelectResponseForMultipleModels(results: readonly SelectResult[]): void {
+    const stores = KeyedCollection.create() as KeyedCollection<Store>;
+    const lists = DataServiceQueryResponse.createBatchRecords(results, this.batchQueryConfigs);
+    for (const [place, { modelName }] of this.batchQueryConfigs.entries()) {
+      const store = Store.create({ model: classOf(modelName) });
+      store.add(lists[place] ?? []);
+      stores.add(modelName as string, store);
+    }
+    this.served.config.multipleModelsResult = stores;
+  }
+
+  processCountResponse({ rows }: SelectResult): void {
+    this.setResult([], countIn(rows));
+  }
+
+  /** The records first, then their files. A write that waited for an earlier one brings the records as they are by then. */
+  executeInsertOrUpdateQuery(): Promise<void> {
+    return inTurn(this.getRootRecord() ?? {}, async (isLater) => {
+      for (const record of isLater ? this.records : []) if (record.isWritten()) record.commitWithAssociations();
+      const files = this.getBinaryDataConfigFromOperation() ?? [];
+      const isNew = (record: BaseModel) => (isLater ? record.phantom : this.served.action === "create");
+      await this.write(this.records.flatMap((record) => this.createRecordQueries(record, isNew(record))));
+      await this.sendFiles(files);
+    });
+  }
+
+  /** Only records are erased here, never all that some filters leave. */
+  async doErase(): Promise<void> {
+    const queryConfig = this.getQueryConfig();
+    if (!this.served.config.records) throw InvalidParameterException.create({ parameter: "records" });
+    const changes = () => this.records.map((record) => this.createDeleteQueryByParams(queryConfig, record));
+    await inTurn(this.getRootRecord() ?? {}, () => this.write(changes()));
+  }
+
+  private async write(changes: readonly RecordQuery[]): Promise<void> {
+    try {
+      if (changes.length > 0) await writeRecords(changes, this.getRequestSettings());
+    } catch (error) {
+      this.forgetRecords();
+      throw error;
+    }
+  }
+
+  /** What has changed in a record and, where they are written with it, in its details. */
+  private createRecordQueries(record: BaseModel, isNew: boolean): RecordQuery[] {
+    const queryConfig = this.getQueryConfig();
+    const queries = isNew
+      ? [this.createInsertQueryByParams(queryConfig, record)]
+      : this.createUpdateQueryByParams(queryConfig, record);
+    this.startWrite([record]);
+    if (queryConfig.attachAssociations) {
+      for (const { association, queryConfig: details } of associationsOf(record.associations, queryConfig)) {
+        const store = record.getAssociationStore(association.getName());
+        this.addAssocNewRecordsQueries(queries, store, details);
+        if (!isNew) {
+          this.addAssocUpdatedRecordsQueries(queries, store, details);
+          this.addAssocRemovedRecordsQueries(queries, store, details);
+        }
+        this.startDetailsWrite(store, [...store.getNewRecords(), ...(isNew ? [] : store.getUpdatedRecords())]);
+      }
+    }
+    return queries;
+  }
+
+  addAssocNewRecordsQueries(queries: RecordQuery[], store: Store, queryConfig: QueryConfig): void {
+    queries.push(...modelsOf(store.getNewRecords()).map((each) => this.createInsertQueryByParams(queryConfig, each)));
+  }
+
+  addAssocUpdatedRecordsQueries(queries: RecordQuery[], store: Store, queryConfig: QueryConfig): void {
+    const updated = modelsOf(store.getUpdatedRecords());
+    queries.push(...updated.flatMap((each) => this.createUpdateQueryByParams(queryConfig, each)));
+  }
+
+  addAssocRemovedRecordsQueries(queries: RecordQuery[], store: Store, queryConfig: QueryConfig): void {
+    const removed = modelsOf(store.getRemovedRecords());
+    queries.push(...removed.map((each) => this.createDeleteQueryByParams(queryConfig, each)));
+  }
+
+  createInsertQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery {
+    const builder = QueryBuilder.create({ queryConfig, record });
+    return { record, query: builder.buildInsert(), replacement: () => builder.buildReplacement() };
+  }
+
+  /** None where nothing has changed but files. */
+  createUpdateQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery[] {
+    const query: UpdateQuery = QueryBuilder.create({ queryConfig, record }).buildUpdate();
+    return query.columnValues.getCount() > 0 ? [{ record, query }] : [];
+  }
+
+  createDeleteQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery {
+    return { record, query: QueryBuilder.create({ queryConfig, record }).buildDelete() };
+  }
+}
+
+const modelsOf = (records: readonly RecordModel[]) => records as readonly BaseModel[];

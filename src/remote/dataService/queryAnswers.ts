@@ -1,0 +1,51 @@
+import { isISODate, parseDateValue } from "#core/dates/isoDates";
+import { readServiceDate } from "#core/dates/travel";
+import { isGuid } from "#core/values/guid";
+import { DataValueType } from "#core/vocabulary/enums";
+import { type BatchQuery, SelectQuery } from "#data/dataService/queries";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+
+/** Values by the names of the columns that a query asked for. */
+export type QueryRow = Record<string, unknown>;
+
+/** What a select found, and which type the values of each column have. */
+export interface SelectResult {
+  rows: QueryRow[];
+  rowConfig?: Readonly<Record<string, { dataValueType?: DataValueType }>> | null;
+}
+
+const dates = new Set<unknown>([DataValueType.Date, DataValueType.Time, DataValueType.DateTime]);
+const identifiers = new Set<unknown>([DataValueType.Lookup, DataValueType.Guid]);
+
+/** Gives the values of an answer their types: dates come as texts, and an empty lookup as an empty text. */
+class QueryExecutorDataParser extends Base {
+  parseSelect<Result extends SelectResult>(result: Result): Result {
+    for (const row of result.rows) this.parseDataRow(result.rowConfig, row);
+    return result;
+  }
+
+  /** Of a batch only its selects have rows. */
+  parseBatch({ queries }: BatchQuery, results?: unknown[] | null): unknown[] | undefined {
+    if (!results?.length) return undefined;
+    for (const [place, result] of results.entries()) {
+      if (queries?.[place] instanceof SelectQuery) results[place] = this.parseSelect((result as [SelectResult])[0]);
+    }
+    return results;
+  }
+
+  parseDataRow(rowConfig: SelectResult["rowConfig"], row: QueryRow): void {
+    for (const name in row) row[name] = this.parseValue(row[name], rowConfig?.[name]?.dataValueType);
+  }
+
+  parseValue(value: unknown, dataType?: DataValueType): unknown {
+    // A text may tell of a date and be none.
+    if (dataType === undefined) return isISODate(value) ? (parseDateValue(value) ?? value) : value;
+    if (dates.has(dataType)) return typeof value === "string" ? readServiceDate(value, dataType) : value;
+    return identifiers.has(dataType) && !isGuid(value) ? null : value;
+  }
+}
+
+export const queryExecutorDataParser = singleton(QueryExecutorDataParser, "Quovane.nativeApi.QueryExecutorDataParser", {
+  also: ["Quovane.QueryExecutorDataParser"],
+});

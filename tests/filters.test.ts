@@ -1,10 +1,8 @@
 import { expect, test } from "vitest";
-import { serializer } from "#core/serializing/serializer";
-import { queryFilterConverter } from "#data/dataService/queryFilterConverter";
+import { Proxies } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { Models } from "../dev/server/store/models";
-import { Caller } from "../dev/server/tests/client";
 import { chance, fulfils, makeFilter, type Filter as Wanted } from "../dev/server/tests/filters";
 import { id, smallCompany } from "../dev/server/tests/smallCompany";
 import { sides, startBothSides, workIn } from "./bothSides";
@@ -118,20 +116,12 @@ function writeTurned(filter: Wanted, isNot = false): FilterConfig {
   return { ...write(filter), isNot };
 }
 
-function makeQuery(rootSchemaName: string, filter: FilterConfig): object {
-  const filters = serializer.getSerializableProperty(queryFilterConverter.convert(filter, rootSchemaName), true);
-  const columns = { items: { Id: { expression: { expressionType: 0, columnPath: "Id" } } } };
-  return { __type: "Quovane.SelectQuery", rootSchemaName, type: 0, filters, columns };
-}
-
 test("a filter finds the same records on the device and at the server as by looking at each row", async () => {
   const system = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Date() })).filter(
     ([model]) => model === "SysAdminUnit",
   );
   const company = { ...smallCompany, rows: () => [...system, ...Object.entries(rows)] };
   const client = await startBothSides(company, "America/Bogota");
-  const queries: object[] = [];
-  const expected: object[] = [];
   let telling = 0;
   for (const _ of count(200)) {
     const model = choose(["Contact", "Contact", "Activity"] as const);
@@ -140,26 +130,15 @@ test("a filter finds the same records on the device and at the server as by look
     if (found.length > 0 && found.length < rows[model].length) telling++;
     for (const [side, mode] of sides) {
       workIn(mode);
-      const filters = Filter.create(write(filter));
+      const written = mode === Proxies.DataService ? writeTurned(filter) : write(filter);
+      const filters = Filter.create(written);
       const records = await dataUtils.load({ modelName: model, columns: ["Id"], filters, orderByColumns: ["Id"] });
       expect(
         records.map((record) => record.get("Id")),
-        `${side}: ${JSON.stringify(write(filter))}`,
+        `${side}: ${JSON.stringify(written)}`,
       ).toEqual(found);
     }
-    queries.push(makeQuery(model, writeTurned(filter)));
-    expected.push(found);
   }
   expect(telling).toBeGreaterThan(100);
-
-  const caller = new Caller(client.server);
-  await caller.signIn("ann", 300);
-  const answer = await caller.send("DataService/json/SyncReply/BatchQuery", { body: { items: queries } });
-  const { queryResults } = (await answer.json()) as { queryResults: { rows: { Id: string }[] }[] };
-  for (const [index, { rows }] of queryResults.entries()) {
-    const ids = rows.map(({ Id }) => Id);
-    expect(ids, `by the data service: ${JSON.stringify(queries[index])}`).toEqual(expected[index]);
-  }
-  expect(queryResults).toHaveLength(queries.length);
   await client.close();
 });

@@ -7,9 +7,9 @@ import { applicationConfig } from "#structure/applicationConfig";
 import type { ImportItem, Manifest } from "#structure/manifest";
 import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import { find } from "#toolkit/classes/registry";
 import { deepCopy, ownValue } from "#toolkit/objects";
-import type { BaseModelDataLoader } from "../loading/modelDataLoader";
+import { DataServiceModelLoader } from "../loading/dataServiceModelLoader";
+import type { BaseModelDataLoader, ModelFilters } from "../loading/modelDataLoader";
 import { ODataModelLoader } from "../loading/odataModelLoader";
 import { BaseSyncModule } from "../runs/baseSyncModule";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
@@ -155,10 +155,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
   }
 
   static getModelDataLoaderClass(): typeof BaseModelDataLoader {
-    const loader =
-      featureUtils.useDataServiceImport() &&
-      find<typeof BaseModelDataLoader>("Quovane.core.sync.DataServiceModelLoader");
-    return loader || ODataModelLoader;
+    return featureUtils.useDataServiceImport() ? DataServiceModelLoader : ODataModelLoader;
   }
 
   /** Some rows can be seen by a user who can't see the record to which they belong. */
@@ -169,7 +166,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
     return [Filter.create({ property, compareType: ComparisonTypes.NotEqual, value: null })];
   }
 
-  static createFilters(item: DataImportSyncItem, sync: DataSync): Promise<Filter> {
+  static createFilters(item: DataImportSyncItem, sync: DataSync): Promise<ModelFilters | null> {
     const { dataImportConfig, dataLoadManager } = item;
     const { ignoreModelFilters } = sync.config;
     const additionalFilters = this.createAdditionalFilters(item, sync);

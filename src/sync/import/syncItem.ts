@@ -5,7 +5,7 @@ import type { ImportItem } from "#structure/manifest";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { SyncScheduleManager } from "../dates/scheduleManager";
-import type { BaseModelDataLoader } from "../loading/modelDataLoader";
+import type { BaseModelDataLoader, ModelFilters } from "../loading/modelDataLoader";
 import type { FileColumn } from "./importedColumns";
 import type { ModelDataSaveManager } from "./saveManager";
 
@@ -18,7 +18,7 @@ export class DataImportSyncItem extends Base {
   syncColumns: string[] = [];
   /** The column whose files are imported. */
   importBinaryDataColumnConfig: FileColumn | null = null;
-  filters: Filter | null = null;
+  filters: ModelFilters | null = null;
   lastSyncDateFilter: Filter | null = null;
   lastSyncDate: Date | null = null;
   dataLoadManager!: BaseModelDataLoader;

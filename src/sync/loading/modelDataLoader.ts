@@ -1,4 +1,5 @@
 import { ServerNotReachableException } from "#core/failures/exceptions";
+import type { QueryFilter } from "#data/dataService/filters";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -14,7 +15,10 @@ import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
 import { readRecords } from "./readRecords";
 
-export interface FiltersConfig extends Answers<[filters: Filter]> {
+/** Conditions in the words of the client or, for the server's data service, in its own. */
+export type ModelFilters = Filter | QueryFilter;
+
+export interface FiltersConfig extends Answers<[filters: ModelFilters | null]> {
   /** How the model is imported. */
   dataImportConfig?: ImportItem | null;
   additionalFilters?: readonly Filter[] | null;
@@ -25,7 +29,7 @@ export interface FiltersConfig extends Answers<[filters: Filter]> {
 export interface CountsConfig extends Answers<[counts: Record<string, number>]> {
   modelNames: readonly string[];
   /** By model name. */
-  syncItems: Readonly<Record<string, { readonly filters?: Filter | null }>>;
+  syncItems: Readonly<Record<string, { readonly filters?: ModelFilters | null }>>;
   isCancelable?: boolean;
 }
 
@@ -45,7 +49,7 @@ export class BaseModelDataLoader extends options(Base, {
   modelName: "",
   pageSize: AllRecords as number,
   pagesPerLoad: 1,
-  filters: null as Filter | null,
+  filters: null as ModelFilters | null,
   /** The column paths to read. */
   syncColumns: null as string[] | null,
   /** No more rows than these are read. */
@@ -201,7 +205,12 @@ export class BaseModelDataLoader extends options(Base, {
   private async count(): Promise<number> {
     const { modelName, filters, queryConfig } = this;
     const settings = { autoSetProxy: false, useRecordDeactivationFilter: false };
-    const store = BaseStore.create({ model: modelName, proxy: this.getProxy(), filters, ...settings });
+    const store = BaseStore.create({
+      model: modelName,
+      proxy: this.getProxy(),
+      filters: filters as Filter,
+      ...settings,
+    });
     const total = await promised<number>((answers) =>
       store.getActualTotalCount({ queryConfig, isCancelable: false, setProxyByOnlineMode: false, ...answers }),
     );

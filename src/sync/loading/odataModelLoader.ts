@@ -1,4 +1,5 @@
 import { Proxies } from "#core/vocabulary/enums";
+import type { Filter } from "#data/filters/filter";
 import { EntityData } from "#remote/entityData/entityData";
 import "#remote/entityData/odataProxy";
 import { requestBuilder } from "#remote/entityData/requestBuilder";
@@ -19,7 +20,7 @@ export class ODataModelLoader extends BaseModelDataLoader {
     const { modelNames, syncItems, isCancelable, ...answers } = config;
     answer(answers, async () => {
       const requests = modelNames.map((modelName) => {
-        const filters = syncItems[modelName]?.filters ?? null;
+        const filters = (syncItems[modelName]?.filters ?? null) as Filter | null;
         return requestBuilder.buildRequestForCount({ modelName, filters, buildShortPath: true });
       });
       const request = requestBuilder.buildRequest({ isBatchRequest: true, requests });

@@ -165,7 +165,8 @@ export async function read(Quovane: Client, modelName: string, proxy: string) {
   const model = Quovane.model[modelName];
   const left = /^(ModifiedOn|CreatedOn|Data|RecordInactive)$/;
   const columns = model.getColumnNames().filter((name: string) => !left.test(name));
-  const show = (value: Client) => value?.getPrimaryColumnValue?.() ?? value ?? null;
+  // The data service knows no difference between no text and an empty one.
+  const show = (value: Client) => (value === "" ? null : (value?.getPrimaryColumnValue?.() ?? value ?? null));
   const valuesOf = (record: Client) =>
     Object.fromEntries(columns.map((name: string) => [name, show(record.get(name))]));
   const records = await Quovane.DataUtils.load({ modelName, columns: [...columns], proxy });

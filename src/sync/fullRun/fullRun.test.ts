@@ -11,7 +11,11 @@ beforeEach(async () => {
 });
 afterEach(() => client.close());
 
-test("after a run both sides have the same records, whoever changed them", async () => {
+test.each([
+  ["as entity data", []],
+  ["through the data service", ["UseMobileDataService", "UseDataServiceImport"]],
+])("after a run both sides have the same records, whoever changed them; they come %s", async (_, switches) => {
+  for (const code of switches) client.controls.feature({ code, state: 1 });
   const first = await client.synchronize();
   const { Structure, ExportData, ImportData, MergeData } = SyncSteps;
   const told = (name: string, { told }: RunEnd) => told.filter((entry) => (entry as string[])[0] === name);
@@ -39,6 +43,8 @@ test("after a run both sides have the same records, whoever changed them", async
   const names = Object.values(await client.read("here")).map(({ Name }) => Name);
   expect(names).toEqual(expect.arrayContaining(["Benjamin", "Cy", "Julia"]));
   expect(names).not.toContain("100% <b>");
+  const isAsked = client.controls.log().some(({ address }) => address.includes("DataService/json"));
+  expect(isAsked).toBe(switches.length > 0);
 });
 
 const change = (name: string) => client.do({ model: "Contact", id: id(2), values: { Name: name } });

@@ -21,9 +21,8 @@ import type { OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
 import { Store } from "#toolkit/records/store";
 import { executeQuery } from "./execution";
-import type { SelectResult } from "./queryAnswers";
+import { countIn, type SelectResult } from "./queryAnswers";
 import { keyFilter, QueryBuilder } from "./queryBuilder";
-import { countIn } from "./queryProxy";
 import { DataServiceQueryResponse } from "./queryResponse";
 import { type RecordQuery, writeRecords } from "./recordWrite";
 import "#data/dataService/queryFilterConverter";
@@ -269,8 +268,9 @@ export class DataServiceProxy extends BaseOnlineProxy {
   }
 
   private async write(changes: readonly RecordQuery[]): Promise<void> {
+    const record = this.getRootRecord();
     try {
-      if (changes.length > 0) await writeRecords(changes, this.getRequestSettings());
+      if (record) await writeRecords(record, changes, this.getRequestSettings());
     } catch (error) {
       this.forgetRecords();
       throw error;
@@ -288,11 +288,9 @@ export class DataServiceProxy extends BaseOnlineProxy {
       for (const { association, queryConfig: details } of associationsOf(record.associations, queryConfig)) {
         const store = record.getAssociationStore(association.getName());
         this.addAssocNewRecordsQueries(queries, store, details);
-        if (!isNew) {
-          this.addAssocUpdatedRecordsQueries(queries, store, details);
-          this.addAssocRemovedRecordsQueries(queries, store, details);
-        }
-        this.startDetailsWrite(store, [...store.getNewRecords(), ...(isNew ? [] : store.getUpdatedRecords())]);
+        this.addAssocUpdatedRecordsQueries(queries, store, details);
+        this.addAssocRemovedRecordsQueries(queries, store, details);
+        this.startDetailsWrite(store, [...store.getNewRecords(), ...store.getUpdatedRecords()]);
       }
     }
     return queries;
@@ -314,7 +312,7 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   createInsertQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery {
     const builder = QueryBuilder.create({ queryConfig, record });
-    return { record, query: builder.buildInsert(), replacement: () => builder.buildReplacement() };
+    return { record, query: builder.buildInsert(), builder };
   }
 
   /** None where nothing has changed but files. */

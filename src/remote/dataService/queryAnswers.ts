@@ -49,3 +49,7 @@ class QueryExecutorDataParser extends Base {
 export const queryExecutorDataParser = singleton(QueryExecutorDataParser, "Quovane.nativeApi.QueryExecutorDataParser", {
   also: ["Quovane.QueryExecutorDataParser"],
 });
+
+/** What a query for the number of records found. */
+export const countIn = ([row]: readonly QueryRow[]) =>
+  Number.parseInt(String(row?.[SelectQuery.DefaultCountAlias]), 10);

@@ -8,7 +8,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { OperationCallback } from "#toolkit/records/proxy";
 import { executeQuery } from "./execution";
-import type { QueryRow, SelectResult } from "./queryAnswers";
+import { countIn, type QueryRow, type SelectResult } from "./queryAnswers";
 
 /** Pages through the rows of a query that is given, and has each turned into a record. */
 @published("Quovane.Proxy.QueryProxy", { also: ["Quovane.QueryProxy"], type: Proxies.Query })
@@ -57,7 +57,3 @@ export class QueryProxy extends options(BaseOnlineProxy, {
     return record;
   }
 }
-
-/** What a query for the number of records found. */
-export const countIn = ([row]: readonly QueryRow[]) =>
-  Number.parseInt(String(row?.[SelectQuery.DefaultCountAlias]), 10);

@@ -1,6 +1,7 @@
 import { featureUtils } from "#core/application/featureUtils";
 import { logger } from "#core/log/logger";
-import { FilterFunctions, ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import { platform } from "#core/platform/platform";
+import { FilterFunctions, Proxies, ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter } from "#data/filters/filter";
 import { systemModels } from "#data/models/systemModels";
@@ -104,13 +105,14 @@ class Features extends Base {
     });
   }
 
+  /** Where the client runs in a browser, the data service tells them. */
   loadRecords(): Promise<ServerState[]> {
     const unit = ["SysAdminUnit", "SysAdminUnit.SysAdminUnitTypeValue"];
     return dataUtils.load({
       modelName: "AdminUnitFeatureState",
       columns: ["Feature.Code", ...unit, "FeatureState", "ModifiedOn", "CreatedOn"],
       orderByColumns: ["Feature.Code", { column: "ModifiedOn", orderType: "desc" }],
-      proxyType: ProxyType.Online,
+      ...(platform.isWebKit ? { proxy: Proxies.DataService } : { proxyType: ProxyType.Online }),
       isCancelable: false,
     });
   }

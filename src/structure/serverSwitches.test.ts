@@ -1,8 +1,11 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
+import { platform } from "#core/platform/platform";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { dbExecutor } from "#database/executor";
 import { nativeUtils } from "#device/facades/nativeUtils";
+import { QueryExecutor } from "#remote/dataService/queryExecutor";
+import "#remote/dataService/webKitQueryExecutor";
 import { promised } from "#toolkit/answer";
 import { id, smallCompany } from "../../dev/server/tests/smallCompany";
 import { startBothSides } from "../../tests/bothSides";
@@ -66,6 +69,17 @@ test("a user's own state of a switch counts, then the latest of a role, and a re
   expect([state("own"), await refresh()]).toEqual([[false], true]);
   await start(features);
   expect(state("own")).toEqual([false]);
+});
+
+test("in a browser the data service tells the switches", async () => {
+  const { controls } = client.server.server;
+  Object.assign(platform, { isWebKit: true });
+  QueryExecutor.initializeManager("webkit");
+  controls.requests.clear();
+  controls.feature({ code: "browser", unit: "ann", state: 1 });
+  expect([await refresh(), features.getIsEnabled("browser")]).toEqual([true, true]);
+  expect(controls.log().map(({ address }) => address)).toEqual([expect.stringMatching(/SyncReply.SelectQuery$/)]);
+  Object.assign(platform, { isWebKit: false });
 });
 
 test("the server's own settings are texts, kept until it gives others", async () => {

@@ -111,7 +111,9 @@ test("a name stands for one operation: the one that runs stays, one that waits i
 
 test("an export without a connection runs again with the next one, and others fail", async () => {
   await run("export", {}, "runExport");
+  await run("waiting", { priority: SyncPriority.Normal });
   await end("export", "failure", NoInternetConnectionException.create());
+  await end("waiting");
   expect([queue.hasActiveSyncOperations(), queue.hasSyncOperations()]).toEqual([false, true]);
   application.fire("online");
   await settled();
@@ -119,7 +121,7 @@ test("an export without a connection runs again with the next one, and others fa
   await run("full");
   await end("full", "failure", NoInternetConnectionException.create());
   expect(heard).toEqual([
-    ...["+export", "syncfailed(NoInternetConnectionException)", "+export"],
+    ...["+export", "syncfailed(NoInternetConnectionException)", "+waiting", "waiting done", "syncfinish", "+export"],
     ...["export done", `syncfailed(${DataExportException.name})`],
     ...["+full", "full failed", "syncfailed(NoInternetConnectionException)"],
   ]);

@@ -178,6 +178,8 @@ class SyncManager extends mix(Evented, Cancellable) {
       this.tryRunNextQueueItem();
     };
     application.on("online", resume, item, { single: true });
+    // Others needn't wait for the connection: they have failures to tell.
+    this.tryRunNextQueueItem();
   }
 
   private takeOut(item: SyncQueueItem): void {

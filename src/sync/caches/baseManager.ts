@@ -1,0 +1,57 @@
+import { ComparisonTypes, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { QueryConfig } from "#data/queries/queryConfig";
+import type { ModelCacheManager } from "#data/services/modelCache";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { Base } from "#toolkit/classes/base";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { isEmpty } from "#toolkit/objects";
+
+/** Says which records of a model are on the device: of this class itself, only those that happen to be there. */
+@published("Quovane.core.BaseModelCacheManager", { also: ["Quovane.BaseModelCacheManager"] })
+export class BaseModelCacheManager extends options(Base, { modelName: "" }) implements ModelCacheManager {
+  getModel(): BaseModelClass {
+    return modelUtils.getClass(this.modelName) as BaseModelClass;
+  }
+
+  async getIsCached(): Promise<boolean> {
+    return false;
+  }
+
+  /** Of a record that was only seen in a lookup, the device doesn't know when it was changed. */
+  async getIsRecordCached(recordId: unknown): Promise<boolean> {
+    const filters = Filter.group([
+      { property: "Id", value: recordId },
+      { property: SystemColumnName.ModifiedOn, compareType: ComparisonTypes.NotEqual, value: null },
+    ]);
+    const columns = [this.getModel().PrimaryColumnName ?? "Id"];
+    const { modelName } = this;
+    return (await dataUtils.load({ modelName, columns, filters, proxyType: ProxyType.Offline })).length > 0;
+  }
+
+  /** What a filter would find at the server, the device can't know. */
+  async getIsCachedWithFilters(filters?: unknown): Promise<boolean> {
+    return isEmpty(filters);
+  }
+
+  async getIsAssociatedModelCached(_associatedModelName: string, _parentRecordId?: unknown): Promise<boolean> {
+    return false;
+  }
+
+  async putRecord(_record: BaseModel): Promise<void> {}
+
+  shouldPutToCache(): boolean {
+    return true;
+  }
+
+  getReadQueryConfig(queryConfig?: QueryConfig | null): QueryConfig {
+    return queryConfig ? queryConfig.clone() : QueryConfig.create({ modelName: this.modelName });
+  }
+
+  getReadQueryFilters(): unknown {
+    return null;
+  }
+}

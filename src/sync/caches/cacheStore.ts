@@ -1,0 +1,44 @@
+import type { BaseModel } from "#data/models/baseModel";
+import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { ModelDataSaveManager } from "../import/saveManager";
+
+export interface KeptRecords {
+  modelName: string;
+  records: readonly BaseModel[];
+  useAllColumns?: boolean;
+  columns?: readonly string[] | null;
+  /** Whether the records to which lookups refer are kept as well. */
+  shouldInsertLookups?: boolean;
+}
+
+/** Writes records of the server into the local database as synchronization does: what the user has changed stays. */
+class ModelCacheStore extends Base {
+  async save({ modelName, records, useAllColumns, columns, shouldInsertLookups }: KeptRecords): Promise<void> {
+    if (records.length === 0) return;
+    const manager = ModelDataSaveManager.create({
+      ...{ modelName, useAllColumns: useAllColumns === true, syncColumns: [...(columns ?? [])] },
+      shouldInsertLookups: shouldInsertLookups === true,
+    });
+    await promised<void>((answers) => manager.save({ records, ...answers, success: () => answers.success() }));
+  }
+
+  /** Saves them with the details that they hold. */
+  async saveWithAssociations(config: KeptRecords): Promise<void> {
+    const { modelName, records, useAllColumns, shouldInsertLookups } = config;
+    if (records.length === 0) return;
+    const associations = Object.values(applicationConfig.getModelAssociationsConfigs(modelName));
+    const saveDetails = ({ modelName = "", name = "", queryConfig: { columns } }: (typeof associations)[number]) => {
+      const holders = records.filter((record) => record.associations.get(name));
+      const details = holders.flatMap((record) => record.getAssociationStore(name).getRange() as BaseModel[]);
+      return this.save({ modelName, records: details, useAllColumns, columns, shouldInsertLookups });
+    };
+    await Promise.all([this.save(config), ...associations.map(saveDetails)]);
+  }
+}
+
+export const modelCacheStore = singleton(ModelCacheStore, "Quovane.core.ModelCacheStore", {
+  also: ["Quovane.ModelCacheStore"],
+});

@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { Controls } from "../../../dev/host/controls";
+import { id } from "../../../dev/server/tests/smallCompany";
+import { list, open, refresh, restartHybrid, save, startHybrid } from "../../../tests/hybridClient";
+import type { SynchronizingClient } from "../../../tests/synchronizingClient";
+
+let client: SynchronizingClient;
+let phone: Controls;
+beforeEach(async () => {
+  client = await startHybrid();
+  phone = new Controls(client.device);
+});
+afterEach(() => client.close());
+
+const rows = (sql: string) => phone.database(sql);
+const recents = () => rows("SELECT [RecordId], [IsValid] FROM [SysMobileRecents] ORDER BY [ModifiedOn]");
+
+/** Which activities of a contact are to be found on the device; null where they aren't kept. */
+const activities = (contactId: string) =>
+  client.call(async ({ ModelCache, DataUtils, Filter }: any, recordId: string) => {
+    const manager = ModelCache.getManager("Activity", { modelName: "Contact", recordId });
+    if (!(await manager.getIsCached())) return null;
+    const filters = new Filter({ property: "Contact", value: recordId });
+    const found = await DataUtils.load({ modelName: "Activity", filters, proxyType: 2 });
+    return found.map((row: any) => row.get("Title")).sort();
+  }, contactId);
+
+test("what the user has opened is there without a connection, and what is saved there is sent with the next one", async () => {
+  expect(await client.call(list, "Contact")).toBeNull();
+  expect(await client.call(open, "Contact", id(1))).toMatchObject({ isKept: false, name: "Ann O'Neil" });
+  expect(await client.call(open, "Contact", id(2))).toEqual({ isKept: false, name: "Ben Smith", numbers: ["+44 1"] });
+  phone.connection("none");
+  await restartHybrid(client);
+  expect(await client.call(open, "Contact", id(2))).toEqual({ isKept: true, name: "Ben Smith", numbers: ["+44 1"] });
+  expect(await activities(id(1))).toEqual(["Call", "Visit"]);
+  expect(await activities(id(3))).toBeNull();
+
+  await client.call(save, "Contact", id(1), { Name: "Anna" });
+  await client.call(save, "Contact", id(11), { Name: "Cy" }, true);
+  expect(await client.call(list, "Contact")).toEqual(["Cy", "Anna", "Ben Smith"]);
+  expect(await activities(id(11))).toEqual([]);
+  expect(await client.call(refresh, "Contact")).toEqual(["NoInternetConnectionException"]);
+  phone.connection("wifi");
+  const sent = { [id(1)]: { Name: "Anna" }, [id(11)]: { Name: "Cy" } };
+  await expect.poll(() => client.read("at the server")).toMatchObject(sent);
+  expect(client.context.uncaught).toEqual([]);
+});
+
+test("what is kept becomes what the server has, except where the user's changes wait", async () => {
+  for (const number of [2, 3, 4, 1]) await client.call(open, "Contact", id(number));
+  expect(await client.call(refresh, "Contact")).toEqual([true, true]);
+  expect(await client.call(refresh, "Contact")).toEqual([false, false]);
+
+  client.controls.rights({ model: "Contact", write: false });
+  await client.call(save, "Contact", id(4), { Name: "Mine" });
+  await client.call(({ ModelCache }: any) => ModelCache.getManager("Contact").synchronizeFromCache());
+  client.controls.row({ model: "Contact", id: id(2), values: { Name: "Benjamin" } });
+  for (const number of [3, 4]) client.controls.row({ model: "Contact", id: id(number), values: null });
+  client.controls.row({ model: "Activity", id: id(202), values: null });
+  const started = await client.call(watchQueue);
+  expect(started).toEqual([]);
+  expect(await client.call(refresh, "Contact")).toEqual([true, true]);
+  expect(await client.call(list, "Contact")).toEqual(["Mine", "Ann O'Neil", "Benjamin"]);
+  expect(await activities(id(1))).toEqual(["Call"]);
+  const [main, others] = (await client.call(({ started }: any) => started)) as [number, string[]][];
+  expect([main, others?.[0]]).toEqual([[10, ["Contact"]], 5]);
+  expect(others?.[1].sort()).toEqual(["Account", "Activity", "ContactCommunication", "SysImage"]);
+});
+
+/** Notes the imports as they begin. */
+function watchQueue(Quovane: any): unknown[] {
+  Quovane.started = [];
+  Quovane.SyncManager.on("syncstart", (_queue: any, { priority, syncConfig }: any) =>
+    Quovane.started.push([priority, syncConfig.modelNames]),
+  );
+  return Quovane.started;
+}
+
+test("a copy is valid once all that belongs to the record is there, too; what is erased isn't kept", async () => {
+  client.controls.row({ model: "Activity", id: id(204), values: { Title: "Plan", Contact: id(4) } });
+  client.controls.row({ model: "Contact", id: id(4), values: { Account: id(101) } });
+  client.controls.rule({ match: { path: "SelectQuery", body: `"Activity"` }, do: { status: 500 } });
+  await expect(client.call(open, "Contact", id(4))).rejects.toBeDefined();
+  expect(recents()).toEqual([{ RecordId: id(4), IsValid: 0 }]);
+  expect(await activities(id(4))).toBeNull();
+  await client.call(open, "Contact", id(4));
+  expect(recents()).toEqual([{ RecordId: id(4), IsValid: 1 }]);
+  expect([await activities(id(4)), rows("SELECT [Name] FROM [Account]")]).toEqual([["Plan"], [{ Name: "Alpha" }]]);
+
+  client.controls.row({ model: "Activity", id: id(204), values: null });
+  await client.call(erase, id(4));
+  expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
+  await expect.poll(() => client.read("at the server")).not.toHaveProperty(id(4));
+  await client.call(open, "Contact", id(3));
+  client.controls.row({ model: "Contact", id: id(3), values: null });
+  await client.call(refresh, "Contact");
+  expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
+  // Nothing is left to be sent, and nobody waits for that.
+  await client.call(({ ModelCache }: any) => ModelCache.getManager("Contact").synchronizeFromCache());
+});
+
+async function erase({ DataUtils, Filter }: any, value: string): Promise<void> {
+  const [record] = await DataUtils.load({
+    modelName: "Contact",
+    filters: new Filter({ property: "Id", value }),
+    proxyType: 2,
+  });
+  record.setProxyType(2);
+  await new Promise((success, failure) => record.erase({ success, failure }));
+}

@@ -1,0 +1,84 @@
+import type { Filter } from "#data/filters/filter";
+import { recentsDataManager } from "#database/local/recentsDataManager";
+import { promised } from "#toolkit/answer";
+import { published } from "#toolkit/classes/publish";
+import {
+  type AssociatedRows,
+  BaseModelCacheImporter,
+  type CacheImportConfig,
+  type ImportResult,
+  isOneOf,
+  type WantedRows,
+} from "./importer";
+
+/** Brings the records of a model up to date that the user has opened lately, and what belongs to them. */
+@published("Quovane.core.RecentDataCacheImporter", { also: ["Quovane.RecentDataCacheImporter"] })
+export class RecentDataCacheImporter extends BaseModelCacheImporter {
+  static ImportPageSize = 50;
+  static ImportPagesPerLoad = 1;
+
+  recordIds: unknown[] | null = null;
+  syncDateKey = "Recents";
+
+  async hasRecents(): Promise<boolean> {
+    return (await this.getRecentRecordsIds()).length > 0;
+  }
+
+  /** Read once: a record that is opened meanwhile is up to date. */
+  async getRecentRecordsIds(): Promise<unknown[]> {
+    const { modelName } = this;
+    this.recordIds ??= await promised<unknown[]>(({ success: callback, cancelled }) =>
+      recentsDataManager.getItems({ modelName, callback, cancelled }),
+    );
+    return this.recordIds;
+  }
+
+  override async getMainModelImportFilters(): Promise<Filter | null> {
+    return isOneOf(this.getModel().PrimaryColumnName ?? "Id", await this.getRecentRecordsIds());
+  }
+
+  override async getAssociatedModelParentFilters({ parentColumnName }: AssociatedRows): Promise<WantedRows> {
+    return isOneOf(parentColumnName ?? "", await this.getRecentRecordsIds());
+  }
+
+  override async onMainModelRecordsDeleted(recordIds: string[]): Promise<void> {
+    const { modelName } = this;
+    await promised<void>((answers) =>
+      recentsDataManager.erase({ modelName, recordIds, ...answers, success: () => answers.success() }),
+    );
+    this.recordIds = this.recordIds?.filter((id) => !recordIds.includes(String(id))) ?? null;
+  }
+
+  override getDefaultImportConfig(): CacheImportConfig {
+    return {
+      ...super.getDefaultImportConfig(),
+      ...{ ignoreModelLastSyncDate: false, ignoreModelFilters: true, shouldCollectRecords: true },
+      pagesPerLoad: RecentDataCacheImporter.ImportPagesPerLoad,
+    };
+  }
+
+  override getMainModelImportConfig(filters: Filter | null): CacheImportConfig {
+    return { ...super.getMainModelImportConfig(filters), lastSyncDateKey: this.syncDateKey };
+  }
+
+  override getAssociationsImportConfig(): CacheImportConfig {
+    return {
+      ...super.getAssociationsImportConfig(),
+      pageSize: RecentDataCacheImporter.ImportPageSize,
+      lastSyncDateKey: `${this.modelName}${this.syncDateKey}`,
+      ignoreBinaryData: true,
+    };
+  }
+
+  override async importMainModel(
+    ...given: Parameters<BaseModelCacheImporter["importMainModel"]>
+  ): Promise<ImportResult | undefined> {
+    return (await this.hasRecents()) ? super.importMainModel(...given) : undefined;
+  }
+
+  override async importAssociatedModels(
+    ...given: Parameters<BaseModelCacheImporter["importAssociatedModels"]>
+  ): Promise<ImportResult | undefined> {
+    return (await this.hasRecents()) ? super.importAssociatedModels(...given) : undefined;
+  }
+}

@@ -1,0 +1,136 @@
+import { LogActions, ModelEvents } from "#core/vocabulary/enums";
+import { ColumnExpression } from "#data/dataService/expressions";
+import { ExistsFilter } from "#data/dataService/filters";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
+import { EventManager } from "#data/models/eventManager";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { dataUtils } from "#data/utilities/dataUtils";
+import { recentsDataManager } from "#database/local/recentsDataManager";
+import { type Answers, promised, run } from "#toolkit/answer";
+import { options } from "#toolkit/classes/options";
+import { published } from "#toolkit/classes/publish";
+import { modelCacheStore } from "./cacheStore";
+import { modelCacheUtils, nameOf } from "./cacheUtils";
+import { type CacheSynchronization, SynchronizableCacheManager } from "./synchronizableManager";
+
+/** Keeps the records of a model that the user has opened lately. */
+@published("Quovane.core.RecentDataCacheManager", { also: ["Quovane.RecentDataCacheManager"] })
+export class RecentDataCacheManager extends options(SynchronizableCacheManager, {
+  importerClassName: "Quovane.RecentDataCacheImporter",
+}) {
+  /** Null while nobody has asked. */
+  isModelCached: boolean | null = null;
+
+  /** The record is erased whatever becomes of this. */
+  eraseRecentOnModelEvent({ success, cancelled, scope }: Answers, { record }: { record: BaseModel }): void {
+    const done = () => {
+      this.isModelCached = null;
+      run(success, scope, []);
+    };
+    const recordIds = [String(record.getId())];
+    const { modelName } = record;
+    recentsDataManager.erase({
+      modelName,
+      recordIds,
+      success: done,
+      failure: done,
+      cancelled: () => run(cancelled, scope, []),
+    });
+  }
+
+  getRecentRecord(recordId: unknown): Promise<BaseModel | undefined> {
+    const { modelName } = this;
+    return promised<BaseModel | undefined>(({ success: callback, cancelled }) =>
+      recentsDataManager.getRecentRecord({ modelName, recordId: String(recordId), callback, cancelled }),
+    );
+  }
+
+  async saveRecent(record: BaseModel, isValid: boolean, isRecentRecordExists: boolean): Promise<void> {
+    const visit = { modelName: record.modelName, recordId: String(record.getId()), isRecentRecordExists, isValid };
+    await promised<void>((answers) =>
+      recentsDataManager.save({ ...visit, ...answers, success: () => answers.success() }),
+    );
+    this.isModelCached = true;
+  }
+
+  /** The record's copy is valid once all that belongs to it is on the device, too. */
+  async saveRecordToCache(sourceRecord: BaseModel, isRecentRecordExists: boolean): Promise<void> {
+    const records = [sourceRecord.clone()];
+    const { modelName } = sourceRecord;
+    const associated = modelCacheUtils.getApplicationConfigAssociatedModels(this.modelName);
+    await modelCacheStore.saveWithAssociations({ modelName, records, useAllColumns: true, shouldInsertLookups: true });
+    const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord));
+    if (hasMore) {
+      await this.saveRecent(sourceRecord, false, isRecentRecordExists);
+      const importer = this.getImporter({ recordId: sourceRecord.getId() });
+      const importConfig = { ignoreModelLastSyncDate: true };
+      await importer?.importAssociatedModels({ modelNames: associated.map(nameOf), importConfig });
+    }
+    await this.saveRecent(sourceRecord, true, isRecentRecordExists || hasMore);
+  }
+
+  override addModelHandlers(): void {
+    super.addModelHandlers();
+    EventManager.addHandler(
+      this.modelName,
+      ModelEvents.AfterDelete,
+      "eraseRecents",
+      (...given: [Answers, { record: BaseModel }]) => this.eraseRecentOnModelEvent(...given),
+    );
+  }
+
+  override async getIsCached(): Promise<boolean> {
+    const { modelName } = this;
+    this.isModelCached ??= await promised<boolean>(({ success, cancelled }) =>
+      recentsDataManager.getItems({ modelName, callback: (ids) => success(ids.length > 0), cancelled }),
+    );
+    return this.isModelCached;
+  }
+
+  override async getIsRecordCached(recordId: unknown): Promise<boolean> {
+    return Boolean(await this.getRecentRecord(recordId));
+  }
+
+  override async getIsAssociatedModelCached(associatedModelName: string, parentRecordId?: unknown): Promise<boolean> {
+    if (!(await super.getIsAssociatedModelCached(associatedModelName))) return false;
+    return !parentRecordId || (await this.getRecentRecord(parentRecordId))?.get("IsValid") === true;
+  }
+
+  /** What is on the device already is only noted as opened again; the next synchronization brings it up to date. */
+  override async putRecord(record: BaseModel): Promise<void> {
+    const recent = await this.getRecentRecord(record.getId());
+    if (recent?.get("IsValid") === true) await this.saveRecent(record, true, true);
+    else if (!record.phantom) await this.saveRecordToCache(record, Boolean(recent));
+    else if (recent) await this.saveRecent(record, true, true);
+  }
+
+  override getReadQueryConfig(given?: QueryConfig | null): QueryConfig {
+    const queryConfig = super.getReadQueryConfig(given);
+    queryConfig.orderByColumns = [recentsDataManager.getOrderColumnsConfig()];
+    return queryConfig;
+  }
+
+  override getReadQueryFilters(): unknown {
+    const columnPath = recentsDataManager.getRecordRelationColumnPath();
+    return ExistsFilter.create({ leftExpression: ColumnExpression.create({ columnPath }) });
+  }
+
+  /** What the server has no more isn't among them either. */
+  override synchronizeToCache(config: CacheSynchronization): Promise<void> {
+    const mainModelSynchronized = (hasChanges: boolean) => {
+      if (hasChanges) this.isModelCached = null;
+      config.mainModelSynchronized?.call(config.scope, hasChanges);
+    };
+    return super.synchronizeToCache({ ...config, mainModelSynchronized });
+  }
+}
+
+/** Of a record that was made on the device and not sent yet, the server has nothing to add. */
+async function isUnknownToServer(record: BaseModel): Promise<boolean> {
+  const filters = Filter.group([
+    { property: "RecordId", value: record.getId() },
+    { property: "Action", value: LogActions.Create },
+  ]);
+  return (await dataUtils.load({ modelName: "SysMobileLog", columns: ["Id"], filters })).length > 0;
+}

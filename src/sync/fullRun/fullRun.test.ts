@@ -73,6 +73,21 @@ test("merged records go, whatever the device's clock says; those that the user h
   await expectSame();
 });
 
+test("a merged record whose change waits goes later, also when the user has given that change up", async () => {
+  await client.synchronize();
+  await client.do({ model: "Account", id: id(101), values: { Amount: "99" } });
+  client.controls.rights({ model: "Account", write: false });
+  client.controls.merge({ model: "Account", oldId: id(101), newId: id(102) });
+  await client.synchronize();
+  expect(Object.keys(await client.read("here"))).toContain(id(101));
+  await client.call(async ({ Sql }: any) => {
+    const sqls = ["DELETE FROM [SysMobileLog]"];
+    await new Promise((success, failure) => Sql.DBExecutor.executeSql({ sqls, success, failure }));
+  });
+  await client.synchronize();
+  expect(Object.keys(await client.read("here"))).not.toContain(id(101));
+});
+
 test("a new revision comes with a new structure, another language or other switches, also when a run has failed since", async () => {
   const revision = () => client.call(({ CurrentUserInfo }: any) => CurrentUserInfo.getCurrentRevision());
   const synchronizeTwice = async () => {

@@ -60,18 +60,20 @@ export async function eraseMerged({ mergesReadOn: serverDate }: FullRun): Promis
 
 /** Answers whether none of them is left. */
 async function eraseAll(): Promise<boolean> {
-  const sqls: string[] = [];
+  const [removals, checks]: [string[], string[]] = [[], []];
   for (const [model, ids] of mergedIds()) {
     const [table, key] = [encodeName(model.getName()), encodeName(model.PrimaryColumnName ?? "Id")];
     const needed = await neededRecordsSql(model.getName());
     for (let start = 0; start < ids.length; start += idsAtOnce) {
       const listed = `${key} IN (${ids.slice(start, start + idsAtOnce).join(", ")})`;
-      sqls.push(`DELETE FROM ${table} WHERE ${listed} AND ${key} NOT IN (${needed})`);
-      sqls.push(`SELECT 1 FROM ${table} WHERE ${listed} LIMIT 1`);
+      removals.push(`DELETE FROM ${table} WHERE ${listed} AND ${key} NOT IN (${needed})`);
+      checks.push(`SELECT 1 FROM ${table} WHERE ${listed} LIMIT 1`);
     }
   }
-  if (sqls.length === 0) return true;
-  return (await runSqls(sqls)).every(({ rows }) => rows.length === 0);
+  if (removals.length === 0) return true;
+  // A transaction that begins with a change answers no rows.
+  await runSqls(removals);
+  return (await runSqls(checks)).every(({ rows }) => rows.length === 0);
 }
 
 /** The identifiers as literals, by the models of the application. */

@@ -3,10 +3,10 @@ import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 
 let page: Page;
-openGalleryEach("editPage", async (opened) => {
+const show = async (opened: Page) => {
   page = opened;
   await settle();
-});
+};
 
 const run = (script: string): Promise<any> => page.evaluate(script);
 const settle = () => page.evaluate(() => stage.settle());
@@ -16,7 +16,8 @@ const press = async (name: string) => {
 };
 const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first();
 const type = (label: string, text: string) => field(label).fill(text);
-const title = () => page.locator(".x-titlebar .x-title:visible").innerText();
+const titles = () => page.locator(".x-titlebar .x-title:visible").allInnerTexts();
+const title = async () => (await titles()).join();
 /** What has been written, in order. */
 const writes = () =>
   run("Quovane.GalleryProxy.writes.map(({ action, record, columns }) => [action, record.modelName, columns.join()])");
@@ -33,238 +34,254 @@ const hold = () => run("held = []; Quovane.GalleryProxy.answer = (finish) => hel
 const answer = (error = "") =>
   run(`held.shift()(${error && `Quovane.Exception.create({ message: "${error}" })`}) ?? 0`);
 
-describe("saving", () => {
-  test("writes what was changed, and leads back; without a change there is nothing to write", async () => {
-    await press("Change Andrea");
-    expect([await title(), await record("JobTitle")]).toEqual(["Contact", "Head of purchasing"]);
-    await type("Job title", "Managing director");
-    await press("Save");
-    expect([await title(), await isBusy(), await writes()]).toEqual([
-      "Contacts",
-      false,
-      [["update", "Contact", "JobTitle"]],
-    ]);
-    await press("Change Andrea");
-    expect(await record("JobTitle")).toBe("Managing director");
-    await press("Save");
-    expect([await title(), await writes()]).toMatchObject(["Contacts", { length: 1 }]);
-  });
+describe("beside its list", () => {
+  openGalleryEach("editPage", show, "tablet");
 
-  test("leads from a new record to its own page, with the values that its opener wanted", async () => {
-    await run(`Quovane.util.openEditPage("Contact", { defaultRecordData: { JobTitle: "Driver", Notes: "New" } })`);
-    await settle();
-    expect(await title()).toBe("New contact");
-    await type("Full name", "Ole Brun");
-    await type("Job title", "Head driver");
-    await type("Business phone", "+47 1");
-    await press("Save");
-    await expect.poll(title).toBe("Contact Ole Brun");
-    const written = await run(`Quovane.GalleryProxy.writes[0].record.data`);
-    expect(written).toMatchObject({ Name: "Ole Brun", JobTitle: "Head driver", Notes: "New" });
-  });
-
-  test("that is refused leaves the page as it is, for another try that writes nothing twice", async () => {
-    await press("Change Andrea");
-    await type("Job title", "Managing director");
-    await run(
-      `Quovane.ComponentRegistry.get("Contact_Edit_primaryColumnSet_ColumnSet").getItems()[0].setValue("a.jpg") && 0`,
-    );
-    await hold();
-    await press("Save");
-    await answer();
-    await settle();
-    await answer("No rights");
-    await page.getByText("No rights").waitFor();
-    await press("OK");
-    expect([await title(), await isBusy(), await page.getByLabel("Job title").inputValue()]).toEqual([
-      "Contact",
-      false,
-      "Managing director",
-    ]);
-    await type("Job title", "Director");
-    await press("Save");
-    await answer();
-    await settle();
-    expect([await title(), await writes()]).toEqual([
-      "Contacts",
-      [
-        ["create", "SysImage", "Data,Name"],
-        ["update", "Contact", "Photo,JobTitle"],
-      ],
-    ]);
-  });
-
-  test("goes on when the user leaves the page, and closes no other one", async () => {
-    await press("Change Andrea");
-    await type("Job title", "Director");
-    await hold();
-    await press("Save");
-    await run("Quovane.Router.back()");
-    await settle();
-    await run(`Quovane.util.openEditPage("Contact", {})`);
-    await settle();
-    await answer();
-    await settle();
-    expect([await title(), await isBusy(), await writes()]).toEqual([
-      "New contact",
-      false,
-      [["update", "Contact", "JobTitle"]],
-    ]);
-  });
-});
-
-describe("optimistic saving", () => {
-  const open = (page: string, config = "") =>
-    run(`Quovane.util.open${page}Page("Contact", { recordId: "00000007-0000-4000-8000-000000000000", ${config} })`);
-
-  test("waits for no answer; after a refusal the other pages show what there really is", async () => {
-    await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
-    await open("Preview");
-    await settle();
-    await open("Edit");
-    await settle();
-    await type("Full name", "Andrea Lind");
-    await hold();
-    await press("Save");
-    expect([await title(), await isBusy(), await writes()]).toEqual(["Contact Andrea Lind", false, []]);
-    await answer("No rights");
-    await page.getByText("No rights").waitFor();
-    await press("OK");
-    await expect.poll(title).toBe("Contact Andrea Lindqvist");
-  });
-
-  test("shows a new record at once, and later as it was saved", async () => {
-    await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+  test("a new record is in the list at once", async () => {
     await press("New contact");
     await type("Full name", "Ole Brun");
     await type("Business phone", "+47 1");
-    await hold();
     await press("Save");
-    expect([await title(), await writes()]).toEqual(["Contact Ole Brun", []]);
-    await answer();
-    await run("Quovane.PageNavigator.getLastPageController().record.set('Name', 'Given first'); 0");
-    await run("Quovane.PageNavigator.getLastPageController().record.commit(); 0");
-    await run("Quovane.PageNavigator.refreshAllPages()");
-    await expect.poll(title).toBe("Contact Ole Brun");
+    expect((await titles()).sort()).toEqual(["Contact Ole Brun", "Contacts, read anew"]);
   });
 });
 
-describe("rules", () => {
-  test("keep an invalid record from being saved, and show the user why", async () => {
-    await press("Change Andrea");
-    await type("Email", "andrea at home");
-    await run(`Quovane.PageNavigator.getLastPageController().getView().getScroller().scrollTo(0, 900)`);
-    await press("Save");
-    await page.getByText("This is no email address").waitFor();
-    await expect.poll(() => field("Email").isVisible()).toBe(true);
-    expect([await isBusy(), await writes()]).toEqual([false, []]);
-    await type("Email", "andrea@home.example");
-    await press("Save");
-    expect([await title(), await writes()]).toEqual(["Contacts", [["update", "Contact", "Email"]]]);
+describe("on a phone", () => {
+  openGalleryEach("editPage", show);
+
+  describe("saving", () => {
+    test("writes what was changed, and leads back; without a change there is nothing to write", async () => {
+      await press("Change Andrea");
+      expect([await title(), await record("JobTitle")]).toEqual(["Contact", "Head of purchasing"]);
+      await type("Job title", "Managing director");
+      await press("Save");
+      expect([await title(), await isBusy(), await writes()]).toEqual([
+        "Contacts, read anew",
+        false,
+        [["update", "Contact", "JobTitle"]],
+      ]);
+      await press("Change Andrea");
+      expect(await record("JobTitle")).toBe("Managing director");
+      await press("Save");
+      expect([await title(), await writes()]).toMatchObject(["Contacts, read anew", { length: 1 }]);
+    });
+
+    test("leads from a new record to its own page, with the values that its opener wanted", async () => {
+      await run(`Quovane.util.openEditPage("Contact", { defaultRecordData: { JobTitle: "Driver", Notes: "New" } })`);
+      await settle();
+      expect(await title()).toBe("New contact");
+      await type("Full name", "Ole Brun");
+      await type("Job title", "Head driver");
+      await type("Business phone", "+47 1");
+      await press("Save");
+      await expect.poll(title).toBe("Contact Ole Brun");
+      const written = await run(`Quovane.GalleryProxy.writes[0].record.data`);
+      expect(written).toMatchObject({ Name: "Ole Brun", JobTitle: "Head driver", Notes: "New" });
+    });
+
+    test("that is refused leaves the page as it is, for another try that writes nothing twice", async () => {
+      await press("Change Andrea");
+      await type("Job title", "Managing director");
+      await run(
+        `Quovane.ComponentRegistry.get("Contact_Edit_primaryColumnSet_ColumnSet").getItems()[0].setValue("a.jpg") && 0`,
+      );
+      await hold();
+      await press("Save");
+      await answer();
+      await settle();
+      await answer("No rights");
+      await page.getByText("No rights").waitFor();
+      await press("OK");
+      expect([await title(), await isBusy(), await page.getByLabel("Job title").inputValue()]).toEqual([
+        "Contact",
+        false,
+        "Managing director",
+      ]);
+      await type("Job title", "Director");
+      await press("Save");
+      await answer();
+      await settle();
+      expect([await title(), await writes()]).toEqual([
+        "Contacts, read anew",
+        [
+          ["create", "SysImage", "Data,Name"],
+          ["update", "Contact", "Photo,JobTitle"],
+        ],
+      ]);
+    });
+
+    test("goes on when the user leaves the page, and closes no other one", async () => {
+      await press("Change Andrea");
+      await type("Job title", "Director");
+      await hold();
+      await press("Save");
+      await run("Quovane.Router.back()");
+      await settle();
+      await run(`Quovane.util.openEditPage("Contact", {})`);
+      await settle();
+      await answer();
+      await settle();
+      expect([await title(), await isBusy(), await writes()]).toEqual([
+        "New contact",
+        false,
+        [["update", "Contact", "JobTitle"]],
+      ]);
+    });
   });
 
-  test("that find nothing wrong leave the mark of one that does", async () => {
-    await rule(["Email"], `record.changeProperty("Email", { isValid: { value: true } }); answers.success(true)`);
-    await press("Change Andrea");
-    await type("Email", "andrea at home");
-    await press("Save");
-    expect(await page.getByText("This is no email address").isVisible()).toBe(true);
-    await type("Email", "andrea@home.example");
-    await page.getByLabel("Job title").focus();
-    await expect.poll(() => page.getByText("This is no email address").count()).toBe(0);
+  describe("optimistic saving", () => {
+    const open = (page: string, config = "") =>
+      run(`Quovane.util.open${page}Page("Contact", { recordId: "00000007-0000-4000-8000-000000000000", ${config} })`);
+
+    test("waits for no answer; after a refusal the other pages show what there really is", async () => {
+      await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+      await open("Preview");
+      await settle();
+      await open("Edit");
+      await settle();
+      await type("Full name", "Andrea Lind");
+      await hold();
+      await press("Save");
+      expect([await title(), await isBusy(), await writes()]).toEqual(["Contact Andrea Lind", false, []]);
+      await answer("No rights");
+      await page.getByText("No rights").waitFor();
+      await press("OK");
+      await expect.poll(title).toBe("Contact Andrea Lindqvist");
+    });
+
+    test("shows a new record at once, and later as it was saved", async () => {
+      await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+      await press("New contact");
+      await type("Full name", "Ole Brun");
+      await type("Business phone", "+47 1");
+      await hold();
+      await press("Save");
+      expect([await title(), await writes()]).toEqual(["Contact Ole Brun", []]);
+      await answer();
+      await run("Quovane.PageNavigator.getLastPageController().record.set('Name', 'Given first'); 0");
+      await run("Quovane.PageNavigator.getLastPageController().record.commit(); 0");
+      await run("Quovane.PageNavigator.refreshAllPages()");
+      await expect.poll(title).toBe("Contact Ole Brun");
+    });
   });
 
-  test("that fail are told, and the page goes on; what they set is shown, and the next change is the user's", async () => {
-    await rule(
-      ["JobTitle", "Notes"],
-      `if (record.get("JobTitle") === "Nobody") answers.failure(Quovane.Exception.create({ message: "No such job" }));
+  describe("rules", () => {
+    test("keep an invalid record from being saved, and show the user why", async () => {
+      await press("Change Andrea");
+      await type("Email", "andrea at home");
+      await run(`Quovane.PageNavigator.getLastPageController().getView().getScroller().scrollTo(0, 900)`);
+      await press("Save");
+      await page.getByText("This is no email address").waitFor();
+      await expect.poll(() => field("Email").isVisible()).toBe(true);
+      expect([await isBusy(), await writes()]).toEqual([false, []]);
+      await type("Email", "andrea@home.example");
+      await press("Save");
+      expect([await title(), await writes()]).toEqual(["Contacts, read anew", [["update", "Contact", "Email"]]]);
+    });
+
+    test("that find nothing wrong leave the mark of one that does", async () => {
+      await rule(["Email"], `record.changeProperty("Email", { isValid: { value: true } }); answers.success(true)`);
+      await press("Change Andrea");
+      await type("Email", "andrea at home");
+      await press("Save");
+      expect(await page.getByText("This is no email address").isVisible()).toBe(true);
+      await type("Email", "andrea@home.example");
+      await page.getByLabel("Job title").focus();
+      await expect.poll(() => page.getByText("This is no email address").count()).toBe(0);
+    });
+
+    test("that fail are told, and the page goes on; what they set is shown, and the next change is the user's", async () => {
+      await rule(
+        ["JobTitle", "Notes"],
+        `if (record.get("JobTitle") === "Nobody") answers.failure(Quovane.Exception.create({ message: "No such job" }));
        else { record.set("Language", null, {}); record.set("Address", record.get("JobTitle") + "'s office", {}); answers.success() }`,
-    );
-    await press("Change Andrea");
-    await type("Job title", "Nobody");
-    await press("Save");
-    await page.getByText("No such job").waitFor();
-    await press("OK");
-    // Once for the change, and once for the save.
-    if (await page.getByText("No such job").isVisible()) await press("OK");
-    expect([await title(), await isBusy(), await writes()]).toEqual(["Contact", false, []]);
-    await type("Job title", "Driver");
-    await field("Email").focus();
-    await expect.poll(() => record("Address")).toBe("Driver's office");
-    await type("Job title", "Pilot");
-    await press("Save");
-    expect(await writes()).toEqual([["update", "Contact", "JobTitle,Address"]]);
-    expect(await run(`Quovane.GalleryProxy.writes[0].record.get("Address")`)).toBe("Pilot's office");
-  });
-});
-
-describe("what the user has typed", () => {
-  const choose = async (field: string) => {
-    await page.locator(`#ContactEditPage_Edit_${field}_Column`).tap();
-    await settle();
-  };
-
-  test("stays while a record is added from a lookup, on a page of the same kind, too", async () => {
-    await rule(["Owner"], `record.set("Notes", record.get("Owner.Name"), {}); answers.success()`);
-    await press("Change Andrea");
-    await type("Job title", "Managing director");
-    await choose("Owner");
-    await page.getByRole("dialog").getByRole("button", { name: "Add" }).tap();
-    await settle();
-    expect(await title()).toBe("New contact");
-    await type("Full name", "Ole Brun");
-    await type("Business phone", "+47 1");
-    await press("Save");
-    await expect.poll(title).toBe("Contact");
-    await settle();
-    expect([await page.getByLabel("Job title").inputValue(), await record("Owner.Name")]).toEqual([
-      "Managing director",
-      "Ole Brun",
-    ]);
-    await press("Save");
-    expect(await writes()).toEqual([
-      ["create", "Contact", expect.anything()],
-      ["update", "Contact", "JobTitle,Owner,Notes"],
-    ]);
+      );
+      await press("Change Andrea");
+      await type("Job title", "Nobody");
+      await press("Save");
+      await page.getByText("No such job").waitFor();
+      await press("OK");
+      // Once for the change, and once for the save.
+      if (await page.getByText("No such job").isVisible()) await press("OK");
+      expect([await title(), await isBusy(), await writes()]).toEqual(["Contact", false, []]);
+      await type("Job title", "Driver");
+      await field("Email").focus();
+      await expect.poll(() => record("Address")).toBe("Driver's office");
+      await type("Job title", "Pilot");
+      await press("Save");
+      expect(await writes()).toEqual([["update", "Contact", "JobTitle,Address"]]);
+      expect(await run(`Quovane.GalleryProxy.writes[0].record.get("Address")`)).toBe("Pilot's office");
+    });
   });
 
-  test("stays when a new detail can't be begun, and when another record is saved or erased", async () => {
-    await press("Change Andrea");
-    await type("Job title", "Managing director");
-    await run(`Quovane.ApplicationConfig.getModelConfig("ContactCommunication").defaultValuesFunc =
+  describe("what the user has typed", () => {
+    const choose = async (field: string) => {
+      await page.locator(`#ContactEditPage_Edit_${field}_Column`).tap();
+      await settle();
+    };
+
+    test("stays while a record is added from a lookup, on a page of the same kind, too", async () => {
+      await rule(["Owner"], `record.set("Notes", record.get("Owner.Name"), {}); answers.success()`);
+      await press("Change Andrea");
+      await type("Job title", "Managing director");
+      await choose("Owner");
+      await page.getByRole("dialog").getByRole("button", { name: "Add" }).tap();
+      await settle();
+      expect(await title()).toBe("New contact");
+      await type("Full name", "Ole Brun");
+      await type("Business phone", "+47 1");
+      await press("Save");
+      await expect.poll(title).toBe("Contact");
+      await settle();
+      expect([await page.getByLabel("Job title").inputValue(), await record("Owner.Name")]).toEqual([
+        "Managing director",
+        "Ole Brun",
+      ]);
+      await press("Save");
+      expect(await writes()).toEqual([
+        ["create", "Contact", expect.anything()],
+        ["update", "Contact", "JobTitle,Owner,Notes"],
+      ]);
+    });
+
+    test("stays when a new detail can't be begun, and when another record is saved or erased", async () => {
+      await press("Change Andrea");
+      await type("Job title", "Managing director");
+      await run(`Quovane.ApplicationConfig.getModelConfig("ContactCommunication").defaultValuesFunc =
       ({ failure }) => failure(Quovane.Exception.create({ message: "No defaults" })); 0`);
-    await press("Add");
-    await page.getByText("No defaults").waitFor();
-    await press("OK");
-    await run(`Quovane.ApplicationConfig.getModelConfig("ContactCommunication").defaultValuesFunc = undefined; 0`);
-    await press("Add");
-    expect(await page.getByLabel("Number or address").count()).toBe(3);
-    const account = `Quovane.getModelClass("Account").create({ Id: page.record.get("Account").getId(), Name: "Südwind" })`;
-    await run(`(() => {
+      await press("Add");
+      await page.getByText("No defaults").waitFor();
+      await press("OK");
+      await run(`Quovane.ApplicationConfig.getModelConfig("ContactCommunication").defaultValuesFunc = undefined; 0`);
+      await press("Add");
+      expect(await page.getByLabel("Number or address").count()).toBe(3);
+      const account = `Quovane.getModelClass("Account").create({ Id: page.record.get("Account").getId(), Name: "Südwind" })`;
+      await run(`(() => {
       const page = Quovane.PageNavigator.getLastPageController();
       page.refreshDirtyData();
       page.refreshDirtyData({ action: "destroy", record: ${account} });
       page.refreshDirtyData({ action: "update", record: ${account} });
     })()`);
-    await settle();
-    expect([await record("JobTitle"), await page.getByLabel("Number or address").count()]).toEqual([
-      "Managing director",
-      3,
-    ]);
-    expect(await page.getByLabel("Account").inputValue()).toBe("Südwind");
-  });
+      await settle();
+      expect([await record("JobTitle"), await page.getByLabel("Number or address").count()]).toEqual([
+        "Managing director",
+        3,
+      ]);
+      expect(await page.getByLabel("Account").inputValue()).toBe("Südwind");
+    });
 
-  test("is gone from a page that is kept for the next record", async () => {
-    await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
-    await press("Change Andrea");
-    await type("Email", "andrea at home");
-    await press("Save");
-    await press("Cancel");
-    await press("New contact");
-    expect([await page.locator(".x-invalid").count(), await field("Email").inputValue()]).toEqual([0, ""]);
-    await press("Cancel");
-    await press("Change Andrea");
-    expect([await title(), await field("Email").inputValue()]).toEqual(["Contact", "andrea@lindqvist.example"]);
-    expect(await page.locator(".x-invalid").count()).toBe(0);
+    test("is gone from a page that is kept for the next record", async () => {
+      await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
+      await press("Change Andrea");
+      await type("Email", "andrea at home");
+      await press("Save");
+      await press("Cancel");
+      await press("New contact");
+      expect([await page.locator(".x-invalid").count(), await field("Email").inputValue()]).toEqual([0, ""]);
+      await press("Cancel");
+      await press("Change Andrea");
+      expect([await title(), await field("Email").inputValue()]).toEqual(["Contact", "andrea@lindqvist.example"]);
+      expect(await page.locator(".x-invalid").count()).toBe(0);
+    });
   });
 });

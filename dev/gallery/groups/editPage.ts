@@ -26,7 +26,12 @@ import type { Group } from "../gallery";
 
 /** Stands for a list of contacts. */
 @published("Quovane.controller.GalleryDesk")
-export class GalleryDesk extends references(BasePage, { view: reference<BasePageView>("#GalleryDesk") }) {}
+export class GalleryDesk extends references(BasePage, { view: reference<BasePageView>("#GalleryDesk") }) {
+  override loadData(): Promise<void> {
+    this.getView()?.navigationPanel?.setConfig({ title: "Contacts, read anew" });
+    return super.loadData();
+  }
+}
 
 /** Stands for the page on which a contact is read: shows a record's values as the base of all such pages does. */
 @published("Quovane.controller.GalleryCard")

@@ -244,9 +244,15 @@ export class BaseEditPage extends options(BaseRecordPage, {
     const operationConfig = this.createPageOperationConfig(operation);
     await super.completeDataSaving(operation, saving);
     if (saving?.hasFailed) return;
-    if (!pageNavigator.isPresent(saving?.item)) pageNavigator.refreshAllPages(operationConfig);
-    else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, saving?.item);
-    else pageNavigator.markPreviousPagesAsDirty(operationConfig);
+    const item = saving?.item;
+    if (!pageNavigator.isPresent(item)) pageNavigator.refreshAllPages(operationConfig);
+    else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, item);
+    else {
+      pageNavigator.markPreviousPagesAsDirty(operationConfig);
+      // On tablets the list stands beside the page.
+      const list = item?.parent;
+      if (list && pageNavigator.isPageHistoryItemVisible(list)) pageNavigator.refreshPageDirtyData(list);
+    }
     this.doAfterSaving(operationConfig, saving);
   }
 

@@ -25,6 +25,7 @@ import { published } from "#toolkit/classes/publish";
 import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
 import { findUnsavedPicture } from "./recordPictures";
+import { savedForSure } from "./saving";
 
 /** Changes a record, or begins a new one, until the user saves it or goes back. */
 @published("Quovane.controller.BaseEditPage", { also: ["Quovane.BaseEditPageController"] })
@@ -212,7 +213,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
     }
     const { picture, queryConfig } = unsaved;
     picture.save({
-      isCancelable: false,
+      ...savedForSure,
       queryConfig,
       success: () => {
         picture.commitWithAssociations();

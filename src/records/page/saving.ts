@@ -15,6 +15,9 @@ import { isSilence, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
 
+/** Leaving the page cancels no save. A lost connection is told here, where the user can try again, and nowhere else. */
+export const savedForSure = { isCancelable: false, suppressRequestEvents: true } as const;
+
 /** A save of a page's record. By the time of its answer the page may be closed, or show another record. */
 export interface Saving {
   readonly record: BaseModel;
@@ -76,7 +79,7 @@ export class RecordSaving extends Base {
     performanceCounter.start(this.getSaveDataCounterKey());
     if (record.phantom && this.shouldPutToCache()) this.setUseCache(true);
     record.save({
-      isCancelable: false,
+      ...savedForSure,
       queryConfig: this.getQueryConfigForSave(),
       afterRequest: (operation) => this.onDataSavingRequestSend(operation, saving),
       success: () => this.onDataSavedSuccessfully(saving.pageConfig, saving),

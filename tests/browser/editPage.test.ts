@@ -270,6 +270,27 @@ describe("on a phone", () => {
       expect(await page.getByLabel("Account").inputValue()).toBe("Südwind");
     });
 
+    test("stays without a connection; a page that can't get its record is left", async () => {
+      await press("Change Andrea");
+      await type("Job title", "Managing director");
+      const lose = async () => {
+        await run(`Quovane.RequestManager.fire("connectionlost") && 0`);
+        await page.getByText("you need to have the Internet connection").waitFor();
+        await press("OK");
+      };
+      await lose();
+      expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Managing director"]);
+      await run("Quovane.GalleryProxy.prototype.read = () => {}; 0");
+      await run(`Quovane.util.openPreviewPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" })`);
+      await settle();
+      await lose();
+      expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Managing director"]);
+      // Its rules go on, too.
+      await type("Email", "andrea at home");
+      await field("Job title").focus();
+      await page.getByText("This is no email address").waitFor();
+    });
+
     test("is gone from a page that is kept for the next record", async () => {
       await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
       await press("Change Andrea");

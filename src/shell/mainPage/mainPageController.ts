@@ -2,7 +2,7 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { reloadPage } from "#core/addresses/leaving";
 import { openGridPage } from "#core/application/pageOpening";
-import { InvalidParameterException } from "#core/failures/exceptions";
+import { InvalidParameterException, NoInternetConnectionException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { features } from "#core/services/features";
 import type { MainPageController as MainPageService, PageConfig } from "#core/services/screenApplication";
@@ -16,6 +16,7 @@ import type { AbstractAction } from "#pages/actions/action";
 import { type PageClasses, pageCache } from "#pages/navigation/pageCache";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
+import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { requestManager } from "#remote/requests/requestManager";
 import { pushNotification } from "#remote/services/pushNotification";
 import { loginManager } from "#remote/signIn/loginManager";
@@ -244,9 +245,22 @@ export class MainPageController
 
   // When the server is lost
 
+  /** The page that offers another try closes all others: where the user has typed something, a message has to do. */
   onRequestManagerConnectionLost(): void {
     busyMask.hide({ force: true });
-    router.route("basepage", this, ["mobileretryconnectpageview"]);
+    // A field tells what stands in it when it is left.
+    (document.activeElement as HTMLElement | null)?.blur();
+    const hasInput = pageNavigator.getAllHistoryItems().some(({ record }) => record?.isDirtyWithAssociations());
+    if (!hasInput) {
+      router.route("basepage", this, ["mobileretryconnectpageview"]);
+      return;
+    }
+    const page = pageNavigator.getLastPageController();
+    messageBox.showException(NoInternetConnectionException.create(), () => {
+      // What lies above that page may have been waiting for its record.
+      const isEmpty = page instanceof BaseRecordPage && !page.isRecordShown;
+      if (isEmpty && page === pageNavigator.getLastPageController()) router.back();
+    });
   }
 
   /** Has the user sign in anew. */

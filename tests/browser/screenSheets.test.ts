@@ -223,11 +223,32 @@ test("a list under a field is as wide as that and as high as five rows; touching
   expect(await list.isVisible()).toBe(false);
   await page.evaluate("list.showBy(field)");
   await drag(page, [20, 500], [20, 560]);
-  expect(await list.isVisible()).toBe(false);
+  await expect.poll(() => list.isVisible()).toBe(false);
   await page.evaluate("list.store.clearData()");
   expect(await page.evaluate("list.height")).toBe(0);
   await page.evaluate("field.destroy()");
   expect(await list.count()).toBe(0);
+});
+
+test("what comes over a sheet veils that and is seen", async () => {
+  const seen = await page.evaluate(async () => {
+    const { Quovane } = globalThis as Script;
+    const below = Quovane.create("Quovane.Picker", { height: "100%", toolbar: false });
+    below.show();
+    const seen: unknown[] = [];
+    for (const show of ["showMessage", "showMessageWithImage"]) {
+      const box = Quovane.MessageBox[show]("Saved");
+      await stage.settle();
+      // What is inert isn't found.
+      below.element.dom.inert = false;
+      const { top } = box.element.dom.getBoundingClientRect();
+      seen.push(document.elementFromPoint(180, top - 9)?.classList.contains("x-veil"));
+      seen.push(box.element.contains(document.elementFromPoint(180, top + 9)));
+      box.hide();
+    }
+    return seen;
+  });
+  expect(seen).toEqual([true, true, true, true]);
 });
 
 describe("message box", () => {

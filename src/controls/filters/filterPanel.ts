@@ -114,6 +114,7 @@ export class FilterPanel extends options(Container, {
 function withPlaceHolder(config: Made<BaseFilterModule>): Made<BaseFilterModule> {
   const { xtype, component } = config;
   if (xtype !== FilterModuleTypes.Search || !isPlainObject(component)) return config;
-  const placeHolder = text("Sys.SearchField.DefaultPrefix");
-  return { ...config, component: { ...further({ placeHolder }), ...component } };
+  const { placeHolder = null } = component as { placeHolder?: string | null };
+  const shown = further({ placeHolder: placeHolder || text("Sys.SearchField.DefaultPrefix") });
+  return { ...config, component: { ...component, ...shown } };
 }

@@ -219,10 +219,10 @@ test("a list under a field is as wide as that and as high as five rows; touching
   await opener.tap();
   await drag(page, [100, 300], [100, 200], [100, 150]);
   expect(await list.isVisible()).toBe(true);
-  await page.touchscreen.tap(20, 500);
+  await page.touchscreen.tap(4, 500);
   expect(await list.isVisible()).toBe(false);
   await page.evaluate("list.showBy(field)");
-  await drag(page, [20, 500], [20, 560]);
+  await drag(page, [4, 500], [4, 560]);
   await expect.poll(() => list.isVisible()).toBe(false);
   await page.evaluate("list.store.clearData()");
   expect(await page.evaluate("list.height")).toBe(0);

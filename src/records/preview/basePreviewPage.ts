@@ -2,8 +2,8 @@ import { messageBox } from "#controls/messages/messageBox";
 import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
 import type { DetailItem } from "#controls/record/detailItems";
 import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
-import { type RecordField, tellColumnSet, unwrapped } from "#controls/record/fields";
-import type { ViewField } from "#controls/record/viewField";
+import { fieldIn, type RecordField, tellColumnSet, unwrapped } from "#controls/record/fields";
+import { ViewField } from "#controls/record/viewField";
 import {
   type DetailConfig,
   getCurrentViewMode,
@@ -49,6 +49,7 @@ import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import type { BaseRule } from "#sdk/rules/baseRule";
+import type { FieldChange } from "#sdk/rules/page";
 import { BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
@@ -201,6 +202,15 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override doChangeField(field: RecordField, value: unknown, callback?: ((isValid: boolean) => void) | null): void {
     super.doChangeField(field, value, callback);
     if (field.changingFromRecord) this.setFieldHidden(field, isEmpty(value));
+  }
+
+  /** Rules may show a field to be filled in, but not one that can only be read, and has nothing to say. */
+  override recordColumnPropertyChange(record: BaseModel, column: string, change: FieldChange): void {
+    const { hidden, ...others } = change;
+    const component = this.getFieldByColumnName(column, record);
+    const field = component && fieldIn(component);
+    const isVain = hidden === false && (field as unknown) instanceof ViewField && isEmpty(field?.displayValue);
+    super.recordColumnPropertyChange(record, column, isVain ? others : change);
   }
 
   /** The user has to see what is missing. */

@@ -32,6 +32,8 @@ export interface ModuleGroup {
 /** An entry of the main menu or of the settings page. */
 export interface MenuAction {
   name: string;
+  /** Of the component that shows it on the settings page. */
+  id?: string;
   position?: number;
   caption?: string;
   iconCls?: string;

@@ -1,39 +1,116 @@
-import { expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { startMainPage } from "./mainPage";
 import { Phone } from "./phone";
 
-test("the settings tell the server's address and start a synchronization, unless one is in the way", async () => {
-  const phone = new Phone();
-  const page = await startMainPage(phone);
-  const run = (script: string) => page.evaluate(script);
+let phone: Phone;
+let page: Page;
+const run = (script: string): Promise<any> => page.evaluate(script);
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+/** Opens the settings of a user with two workplaces; `steps` tells what is saved and begun. */
+beforeEach(async () => {
+  phone = new Phone();
+  page = await startMainPage(phone);
   await run(`{
-    const record = { isStarted: true, isCancelable: false };
-    Quovane.CurrentUserInfo.serverUrl = "https://northwind.example.com";
+    const record = { isStarted: false, isCancelable: false };
+    Object.assign(Quovane.CurrentUserInfo, {
+      ...{ serverUrl: "https://northwind.example.com", login: "ann", password: "secret", workspaceId: "0;Default" },
+      ...{ authScheme: "{}", clientCertificateFilePath: "a.pfx", clientCertificatePassword: "pin", workplaceCode: null },
+    });
     Quovane.MobileSettingsManager.load = ({ success }) => success(null);
+    Quovane.MobileSettingsManager.save = ({ data, success }) => {
+      const { login, password, clientCertificatePassword } = Quovane.CurrentUserInfo;
+      steps.push([data.ServerUrl, login, password, clientCertificatePassword, data.WorkplaceCode].join());
+      success?.();
+    };
     Quovane.SyncService.getSyncData = ({ success }) => success(record);
+    Quovane.SyncService.isSyncStarted = ({ success }) => success(record.isStarted);
     Quovane.util.Sync.synchronizeByPlatform = ({ checkIfSyncStarted, syncOptions, start }) => {
-      steps.push(checkIfSyncStarted, syncOptions);
+      steps.push(["synchronize", checkIfSyncStarted, syncOptions]);
       start();
     };
+    Quovane.ApplicationUtils.clearApplicationData = ({ success, failure }) => {
+      Quovane.CurrentUserInfo.clear();
+      if (record.isBroken) failure(Quovane.create("Quovane.Exception", { message: "The disk is full" }));
+      else success();
+    };
+    Quovane.DataUtils.loadRecords = ({ modelName, success }) =>
+      success(["Sales", "Service"].map((Name) => Quovane.create(modelName, { Name, Code: Name })));
     Quovane.SysSettings.RunMobileSyncInService = "true";
     Object.assign(globalThis, { record });
   }`);
-  await page.locator('[data-item-marker="Settings"]').tap();
-  await page.evaluate(() => stage.settle());
-  expect(await page.getByLabel("server address").inputValue()).toBe("https://northwind.example.com");
-  expect(await findBarriers(page)).toEqual([]);
-  const button = page.getByRole("button", { name: "Synchronization" });
-  const spinner = button.locator("svg");
-  expect(await spinner.count()).toBe(1);
-  await button.tap();
-  await page.getByText("until the synchronization is complete").waitFor();
-  await page.getByRole("button", { name: "OK" }).tap();
-  await run("record.isStarted = false; Quovane.SyncServiceProgress.fire('finish')");
-  expect([await spinner.count(), await run("steps")]).toEqual([0, []]);
-  await button.tap();
-  await expect.poll(() => spinner.count()).toBe(1);
-  expect(await run("steps")).toEqual([false, { restrictBackgroundMobileData: false }]);
+});
+afterEach(async () => {
   expect(phone.errors).toEqual([]);
   await phone.close();
+});
+
+const open = async () => {
+  await page.locator('[data-item-marker="Settings"]').tap();
+  await page.getByText("Last Synchronization").waitFor();
+};
+
+test("the settings tell the server's address and start a synchronization, unless one is in the way", async () => {
+  await run("record.isStarted = true");
+  await open();
+  expect(await page.getByLabel("server address").inputValue()).toBe("https://northwind.example.com");
+  const spinner = button("Synchronization").locator("svg");
+  await spinner.waitFor();
+  await button("Synchronization").tap();
+  await page.getByText("until the synchronization is complete").waitFor();
+  await button("Ok").tap();
+  // Nobody but the settings follows it.
+  await run(`record.exceptionData = Quovane.ExceptionSerializer.serialize(Quovane.create("Quovane.Exception"));
+    record.isStarted = false`);
+  await expect.poll(() => spinner.count()).toBe(0);
+  expect(await run("steps")).toEqual([]);
+  await button("Synchronization").tap();
+  await expect.poll(() => spinner.count()).toBe(1);
+  expect(await run("steps")).toEqual([["synchronize", false, { restrictBackgroundMobileData: false }]]);
+});
+
+test("another workplace is taken when the user agrees and no synchronization is in the way, and the connection stays", async () => {
+  await open();
+  await page.evaluate(() => stage.settle());
+  expect(await findBarriers(page)).toEqual([]);
+  const field = page.getByRole("combobox", { name: "Workplace" });
+  const choose = async (name: string) => {
+    await page.locator("#SettingsPage_workplaceCombobox").tap();
+    await page.getByRole("listitem").getByText(name).tap();
+    await page.evaluate(() => stage.settle());
+  };
+  await choose("Sales");
+  await button("No").tap();
+  await run("record.isStarted = true");
+  await choose("Service");
+  await button("Ok").tap();
+  await run("record.isStarted = false");
+  expect([await field.inputValue(), await page.getByRole("dialog").count(), await run("steps")]).toEqual(["", 0, []]);
+
+  await choose("Sales");
+  await button("Yes").tap();
+  const kept = "https://northwind.example.com,ann,secret,pin";
+  const synchronize = ["synchronize", false, { restrictBackgroundMobileData: false }];
+  await expect.poll(() => run("steps")).toEqual([`${kept},`, `${kept},Sales`, synchronize]);
+  await choose("Sales");
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test.each([
+  { isBroken: false, message: "Locally cached data is successfully cleared" },
+  { isBroken: true, message: "The disk is full" },
+])("clearing the cache keeps the connection, broken: $isBroken", async ({ isBroken, message }) => {
+  await open();
+  await run(`record.isBroken = ${isBroken}; Quovane.core.redirectToLoginPage = () => steps.push("leave"); 0`);
+  await button("Clear Cache").tap();
+  await button("Yes").tap();
+  await page.getByText(message).waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Ok" }).tap();
+  expect(await run("[steps[0], steps.at(-1) === 'leave', Quovane.Mask.isMasked()]")).toEqual([
+    "https://northwind.example.com,ann,secret,pin,",
+    !isBroken,
+    false,
+  ]);
 });

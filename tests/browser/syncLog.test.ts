@@ -1,3 +1,4 @@
+import { strFromU8, unzipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
 import { findBarriers } from "./accessibility";
@@ -53,8 +54,27 @@ async function synchronize(page: Page): Promise<void> {
   await page.locator('[data-item-marker="Contact"]').waitFor();
 }
 
-const waiting = () =>
-  phone.control("database", "SELECT ModelName FROM SysMobileLog UNION SELECT Title FROM SysMobileSyncErrorLog");
+/** Adds to each refused change an error that only follows from another's and a later one, and errors of no change. */
+const addErrors = (page: Page) =>
+  page.evaluate(`new Promise((success, failure) => {
+    const sql = \`INSERT INTO SysMobileSyncErrorLog (Id, SysMobileLogId, Title, AdditionalData, CreatedOn)
+      SELECT 'a' || Id, SysMobileLogId, 'Follows from another', '{"isIgnorable":true}', '2020-01-01' FROM SysMobileSyncErrorLog
+      UNION ALL SELECT 'b' || Id, SysMobileLogId, 'Later', NULL, '2100-01-01' FROM SysMobileSyncErrorLog
+      UNION ALL SELECT 'c' || Id, NULL, 'The server is busy', NULL, '2100-01-02' FROM SysMobileSyncErrorLog\`;
+    Quovane.Sql.DBExecutor.executeSql({ sqls: [sql], success: () => success(), failure });
+  })`);
+
+interface Email {
+  readonly toRecipients: readonly string[];
+  readonly body: string;
+  readonly attachments: readonly string[];
+}
+
+/** The e-mails that were put before the user. */
+async function emails(): Promise<Email[]> {
+  const calls = await phone.control<{ args: [Email] }[]>("calls", "QVEmailComposer");
+  return calls.map(({ args: [email] }) => email);
+}
 
 test("the user reads in the log what was refused and why, corrects it or takes it back, and then the log is empty", async () => {
   phone = new Phone();
@@ -67,11 +87,13 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await control(page, "rights", { model: "Account", write: false });
 
   await synchronize(page);
+  await addErrors(page);
   await button(page, "Review issues").tap();
   const rows = page.locator("[role=tabpanel] .x-list-item").filter({ visible: true });
   const contactRow = `Record '${contact}' of the entity 'Contact'\nThere is no "Head of nothing" here`;
   const accountRow = `Record '${account}' of the entity 'Account'\nYou have no right to write records of "Account"`;
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, accountRow]);
+  const otherRow = "An error occurred while synchronizing\nThe server is busy";
+  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, accountRow, otherRow]);
   expect(await findBarriers(page)).toEqual([]);
   await page.getByRole("tab", { name: "Pending changes" }).tap();
   await expect.poll(() => rows.allInnerTexts()).toEqual([`Contact: ${contact}`, `Account: ${account}`]);
@@ -81,17 +103,69 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await rows.first().tap();
   await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Send report", "Go to record"]);
   await page.getByText("Send report").tap();
-  const composed = () => phone.control<{ args: unknown[] }[]>("calls", "QVEmailComposer");
-  await expect.poll(async () => (await composed()).length).toBe(1);
-  expect(JSON.stringify(await composed())).toContain("Message: There is no");
-  await rows.last().tap();
+  await expect.poll(emails).toEqual([expect.objectContaining({ body: expect.stringContaining("There is no") })]);
+  await rows.nth(1).tap();
   await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Go to record", "Request access"]);
   await page.getByText("Revert changes").tap();
   await button(page, "Yes").tap();
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, otherRow]);
 
-  await change(page, "Contact", "JobTitle", "Head of everything");
-  await button(page, "Select Section").tap();
+  await rows.first().tap();
+  await page.getByText("Go to record").tap();
+  await button(page, "Edit").tap();
+  await page.locator("[id*=_Edit_JobTitle] input").fill("Head of everything");
+  await button(page, "Save").tap();
+  const shown = page.locator("[id*=_Preview_JobTitle] input").filter({ visible: true });
+  await expect.poll(() => shown.inputValue()).toBe("Head of everything");
+  await button(page, "Select Section").filter({ visible: true }).tap();
   await synchronize(page);
-  expect([await waiting(), phone.errors]).toEqual([[], []]);
+  await page.locator('[data-item-marker="Settings"]').tap();
+  await page.getByText("Synchronization Log").tap();
+  const nothing = page.getByText("No records").filter({ visible: true });
+  await nothing.waitFor();
+  await page.getByRole("tab", { name: "Pending changes" }).tap();
+  await nothing.waitFor();
+  expect(await rows.count()).toBe(0);
+
+  // Another workplace has other sections, and the user needn't sign in again.
+  await button(page, "Close").filter({ visible: true }).tap();
+  await page.locator("#SettingsPage_workplaceCombobox").tap();
+  await page.getByRole("listitem").getByText("Field service").tap();
+  const hasRestarted = page.waitForEvent("load");
+  await button(page, "Yes").tap();
+  await hasRestarted;
+  await page.locator('[data-item-marker="Settings"]').tap();
+  await expect.poll(() => page.getByRole("combobox", { name: "Workplace" }).inputValue()).toBe("Field service");
+  expect(phone.errors).toEqual([]);
 }, 240_000);
+
+test("support gets usage statistics and logs as files, with what it has to know of the device", async () => {
+  phone = new Phone();
+  const page = await phone.open("LoginPage.html");
+  await button(page, "Continue").waitFor();
+  await page.evaluate(`new Promise((callback) => {
+    const MobileAppUsageStatisticsEmail = "a@company.example;b@company.example";
+    Object.assign(Quovane.SysSettings, { CollectMobileAppUsageStatistics: "true", MobileAppUsageStatisticsEmail });
+    Quovane.SysLogManager.write({ message: "=Opened", component: "Contacts", duration: 12, callback });
+  })`);
+  // The second report takes the place of the first.
+  for (const operation of ["sendUsageStatistics()", "sendUsageStatistics()", "sendErrorLog({})"]) {
+    const before = (await emails()).length;
+    await page.evaluate(`Quovane.BugReportSender.${operation}`);
+    await expect.poll(async () => (await emails()).length).toBe(before + 1);
+  }
+  const [, statistics, log] = await emails();
+  const files = ["DeviceInfo.txt", "UsageStatisticsReport.zip"].map((name) => expect.stringContaining(`/Logs/${name}`));
+  const toRecipients = ["a@company.example", "b@company.example"];
+  expect(statistics).toMatchObject({ toRecipients, attachments: files });
+  expect(log).toMatchObject({ attachments: files, body: expect.stringContaining("Platform: Android\n") });
+  const archive = await page.evaluate(async (address) => {
+    const content = await (await fetch(address)).arrayBuffer();
+    return [...new Uint8Array(content)];
+  }, statistics?.attachments[1] as string);
+  const table = unzipSync(Uint8Array.from(archive))["UsageStatisticsReport.csv"] as Uint8Array;
+  expect([strFromU8(table), phone.errors]).toEqual([
+    expect.stringMatching(/^'=Opened\|12\|Contacts\|\d{4}-\d\d-\d\dT[\d:.]+Z/),
+    [],
+  ]);
+});

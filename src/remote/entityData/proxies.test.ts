@@ -9,6 +9,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { fileTransfer } from "#device/transfer/fileTransfer";
+import { NativeDataService } from "#remote/dataService/nativeDataService";
 import { promised } from "#toolkit/answer";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { environment } from "#toolkit/environment";
@@ -219,3 +220,15 @@ test.each([
     expect([await saveImage(read), ...sent()]).toEqual([undefined, sketch]);
   },
 );
+
+test("what the phone asks the server for comes after a new sign-in, too", async () => {
+  workIn(Proxies.DataService);
+  NativeDataService.initializeManager("hybrid");
+  const { controls } = client.server.server;
+  controls.setting({ code: "Answer", value: 42 });
+  controls.expire({});
+  const setting = promised((answers) => NativeDataService.querySysSettings({ code: "Answer", ...answers }));
+  expect(await setting).toEqual({ id: expect.any(String), value: 42 });
+  controls.expire({});
+  expect(await find("Account")).toEqual(["Alpha", "beta & Söhne"]);
+});

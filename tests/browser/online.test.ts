@@ -4,7 +4,7 @@ import { Phone } from "./phone";
 type Script = any;
 
 /** Signs in, works online from then on, and has the classes of some of the server's models. */
-async function prepare([password, ...modelNames]: string[]): Promise<void> {
+async function prepare([password, switches, ...modelNames]: string[]): Promise<void> {
   const { Quovane } = globalThis as Script;
   const ask = (object: Script, operation: string, config: object = {}) =>
     new Promise<Script>((success, failure) => {
@@ -20,7 +20,13 @@ async function prepare([password, ...modelNames]: string[]): Promise<void> {
   Object.assign(Quovane.CurrentUserInfo, { serverUrl, login: "ann", password });
   Quovane.LoginManager.initialize({});
   await ask(Quovane.LoginManager, "login", { authOnly: true });
+  await ask(Quovane.MobileSettingsManager, "save", { data: Quovane.CurrentUserInfo.getData() });
   Quovane.SysSettings.MobileApplicationMode = Quovane.ApplicationMode.Online;
+  Quovane.Features.items = Object.fromEntries(
+    String(switches)
+      .split(" ")
+      .map((code) => [code, true]),
+  );
   for (const name of modelNames) {
     const described = JSON.parse(await ask(Quovane.MobileCodeService, "getModelMetadata", { name, culture: "en-GB" }));
     const columns = described.columns.map(({ name, type, referenceSchemaName }: Script) => ({
@@ -42,9 +48,10 @@ async function work(): Promise<object> {
 
   const contact = new model.Contact({ Name: "Cem <b>", Account: first.get("Account") });
   const CommunicationType = "d4a2dc80-30ca-df11-9b2a-001d60e938c6";
-  contact.Communications().add({ CommunicationType, Number: "+44 1" }, { CommunicationType, Number: "+44 2" });
+  const communication = { Contact: contact.getId(), CommunicationType };
+  contact.Communications().add({ ...communication, Number: "+44 1" }, { ...communication, Number: "+44 2" });
   const withDetails = queryFor("Contact");
-  withDetails.isBatch = true;
+  withDetails.attachAssociations = true;
   withDetails.associationsConfig.add("Communications", queryFor("ContactCommunication"));
   await ask(contact, "save", { queryConfig: withDetails });
   contact.commitWithAssociations();
@@ -122,11 +129,18 @@ async function workInTrouble(): Promise<object> {
   return { ...told, left: left.map((record: Script) => record.get("Name")) };
 }
 
-test.each(["", "platform=webkit"])("an online user's work, in a browser with the query '%s'", async (query) => {
+const dataService = "UseMobileDataService UseMobileDataServiceChangeOperations";
+
+test.each([
+  ["", ""],
+  ["platform=webkit", ""],
+  ["", dataService],
+  ["platform=webkit", dataService],
+])("an online user's work, in a browser with the query '%s' and the switches '%s'", async (query, switches) => {
   const phone = new Phone({ query });
   const page = await phone.openQuiet();
   const models = ["Account", "Contact", "ContactCommunication", "CommunicationType", "SysImage"];
-  await page.evaluate(prepare, [inject("password"), ...models]);
+  await page.evaluate(prepare, [inject("password"), switches, ...models]);
   expect(await page.evaluate(work)).toEqual({
     hasAccount: true,
     numbers: ["+44 1", "+44 2"],
@@ -134,6 +148,12 @@ test.each(["", "platform=webkit"])("an online user's work, in a browser with the
     heard: query ? [false, undefined] : [true, 100],
     left: 0,
   });
+  const asked = await page.evaluate("control('log').then((answer) => answer.text())");
+  expect(String(asked).includes("SelectQuery")).toBe(switches !== "");
+  if (switches) {
+    await phone.close();
+    return;
+  }
   expect(await page.evaluate(workInTrouble)).toEqual({
     ...{ signedOut: undefined, answerLost: undefined, eraseLost: undefined, away: true, back: undefined },
     ...{ unreachable: ["no answer", 1], reachable: undefined, left: ["Dora", "Dora", "Finn"] },

@@ -165,6 +165,49 @@ describe("on a phone", () => {
     });
   });
 
+  test("a record that the device keeps is read there, and goes back there when it was saved", async () => {
+    await run(`asked = []; (() => {
+      const manager = {
+        getIsRecordCached: async (id) => asked.push("is " + id.slice(0, 8)) > 0,
+        shouldPutToCache: () => true,
+        putRecord: async (record) => void asked.push("put " + record.get("JobTitle")),
+      };
+      Quovane.define("Quovane.core.ModelCache", { singleton: true,
+        isEnabled: () => true, isEnabledForModel: () => true, getManager: () => manager, isRecentManager: () => false });
+    })()`);
+    await press("Change Andrea");
+    const proxyType = () => run("Quovane.PageNavigator.getLastPageController().record.getProxyType()");
+    expect([await proxyType(), await run("asked.at(-2)")]).toEqual([2, "put Head of purchasing"]);
+    await type("Job title", "Director");
+    await press("Save");
+    expect(await run("asked.at(-1)")).toBe("put Director");
+    await press("New contact");
+    expect(await proxyType()).toBe(null);
+    await type("Full name", "Ole Brun");
+    await type("Business phone", "+47 1");
+    await press("Save");
+    expect(await run("Quovane.GalleryProxy.writes.at(-1).record.getProxyType()")).toBe(2);
+  });
+
+  test("a detail leads to the list of all its records", async () => {
+    await press("Change Andrea");
+    await run(`Quovane.util.getMainController().openPage = (config) => (opened = config);
+      Quovane.ComponentRegistry.get("Contact_Edit_Communications_ColumnSet").fire("expandbuttontap", {
+        name: "Communications" }) && 0`);
+    const { detailConfig, type } = await run(`({ type: opened.type, detailConfig: { name: opened.detailConfig.name,
+      parent: opened.detailConfig.parentRecord.get("Name"), property: opened.detailConfig.parentFilter.property,
+      value: opened.detailConfig.parentFilter.value } })`);
+    expect([type, detailConfig]).toEqual([
+      "Grid",
+      {
+        name: "Communications",
+        parent: "Andrea Lindqvist",
+        property: "Contact",
+        value: expect.stringMatching(/^00000007/),
+      },
+    ]);
+  });
+
   describe("rules", () => {
     test("keep an invalid record from being saved, and show the user why", async () => {
       await press("Change Andrea");

@@ -172,8 +172,7 @@ describe("on a phone", () => {
         shouldPutToCache: () => true,
         putRecord: async (record) => void asked.push("put " + record.get("JobTitle")),
       };
-      Quovane.define("Quovane.core.ModelCache", { singleton: true,
-        isEnabled: () => true, isEnabledForModel: () => true, getManager: () => manager, isRecentManager: () => false });
+      Object.assign(Quovane.ModelCache, { isEnabled: () => true, getManager: () => manager });
     })()`);
     await press("Change Andrea");
     const proxyType = () => run("Quovane.PageNavigator.getLastPageController().record.getProxyType()");

@@ -2,9 +2,9 @@ import { system } from "#core/platform/system";
 import type { Component } from "#screen/component";
 import type { Item } from "#screen/containers/itemContainer";
 import type { Made } from "#screen/make";
+import { oncePainted } from "#screen/painted";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { environment } from "#toolkit/environment";
 import { fillUp, isPlainObject } from "#toolkit/objects";
 import type { List } from "../list/list";
 import { FullScreenPicker } from "./fullScreenPicker";
@@ -54,9 +54,7 @@ export class SelectPicker extends options(FullScreenPicker, {
     const isComing = !hidden && this.showAnimation !== null;
     this.element.toggleCls("x-picker-coming", isComing);
     super.applyHiddenState(hidden);
-    // The first frame is painted between the two.
-    if (isComing)
-      environment.requestFrame(() => environment.requestFrame(() => this.element.removeCls("x-picker-coming")));
+    if (isComing) oncePainted(() => this.element.removeCls("x-picker-coming"));
   }
 
   private get list(): ListLike | null {

@@ -100,6 +100,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
       modelName: "SysMobileWorkplace",
       columns: ["Name", "Code"],
       isCancelable: true,
+      cancellationId: this.getCancellationId("workplaces"),
       autoDestroy: true,
       success: (records) => {
         workplaces.removeAll();

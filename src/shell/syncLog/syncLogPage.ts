@@ -122,9 +122,8 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
       const logRecord = row.get("SysMobileLog") as unknown as LogRecord;
       await promised<void>((answers) => LogManager.create().revert({ logRecord, ...answers }));
       ErrorLogManager.clearConflictedRecords();
-      // The pages from which the user came may show the record.
-      pageNavigator.markPreviousPagesAsDirty();
-      void this.loadData();
+      // Others than this one may show the record, too.
+      pageNavigator.refreshAllPages();
     } catch (error) {
       if (isSilence(error)) throw error;
       messageBox.showException(error as Exception);

@@ -20,10 +20,11 @@ beforeEach(async () => {
       ...{ authScheme: "{}", clientCertificateFilePath: "a.pfx", clientCertificatePassword: "pin", workplaceCode: null },
     });
     Quovane.MobileSettingsManager.load = ({ success }) => success(null);
-    Quovane.MobileSettingsManager.save = ({ data, success }) => {
+    Quovane.MobileSettingsManager.save = ({ data, success, callback }) => {
       const { login, password, clientCertificatePassword } = Quovane.CurrentUserInfo;
       steps.push([data.ServerUrl, login, password, clientCertificatePassword, data.WorkplaceCode].join());
       success?.();
+      callback?.();
     };
     Quovane.SyncService.getSyncData = ({ success }) => success(record);
     Quovane.SyncService.isSyncStarted = ({ success }) => success(record.isStarted);
@@ -113,4 +114,30 @@ test.each([
     !isBroken,
     false,
   ]);
+});
+
+test.each([
+  { outcome: "it works", isEnabled: true, state: "done", date: /^\d\d/ },
+  { outcome: "the phone doesn't use it", isEnabled: false, told: "'Caller Id' is turned off.", date: /^\d\d/ },
+  { outcome: "it fails", failure: "No answer", told: "No answer", date: /^No data/ },
+])("the phone is told who calls: $outcome", async ({ isEnabled, failure, state = "waiting", told, date }) => {
+  await run(`Object.assign(Quovane.CallerId, {
+    isSupported: () => true,
+    updateAddressBook: ({ success, failure }) => ${
+      failure ? `failure(Quovane.create("Quovane.Exception", { message: "${failure}" }))` : "success()"
+    },
+    isCallerIdEnabled: ({ success }) => success(${isEnabled}),
+  }); 0`);
+  await open();
+  await page.getByText("Caller Id").tap();
+  await page.getByText("No data").waitFor();
+  await button("Update Caller Id database").tap();
+  if (told) {
+    await page.getByRole("dialog").getByText(told).waitFor();
+    await page.getByRole("dialog").getByRole("button").tap();
+  }
+  await page.locator(`.qv-state-image-${state}`).waitFor();
+  await expect.poll(() => page.locator("#CallerIdPage_LastSyncDateValueLabel").innerText()).toMatch(date);
+  await button("Close").tap();
+  await page.getByText("Synchronization Log").waitFor();
 });

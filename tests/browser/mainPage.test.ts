@@ -232,7 +232,8 @@ test("an answer that comes after the user went on opens nothing, and a section t
   })()`);
   await settle();
   expect([waiting, await run("shown()")]).toEqual([["MobileContactGridPage", "MobileAccountGridPage"], []]);
-  await run("waiting[1].failure(new Error('broken'))");
+  await run("Quovane.Mask.show(), waiting[1].failure(new Error('broken'))");
+  expect(await run("Quovane.Mask.isMasked()")).toBe(false);
   await page.getByRole("button", { name: "OK" }).tap();
   await settle();
   expect(await run("[view.isMenuClosed, view.getSelectedMenuItem(), routes.getLength()]")).toEqual([false, null, 1]);

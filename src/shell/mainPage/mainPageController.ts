@@ -161,6 +161,8 @@ export class MainPageController
   /** The page that was chosen doesn't come: the user can choose it again, or another one. */
   private onPageFailure(exception: Error): void {
     this.awaited = null;
+    // Who opened it may have covered the screen until it comes.
+    busyMask.hide({ force: true });
     const view = this.getView();
     view?.deselectMenu();
     if (view && !view.hasChildElements()) {

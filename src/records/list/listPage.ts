@@ -93,6 +93,7 @@ export class ListPage extends mix(
   newestSummaries = 0;
   newestFolderRequest = 0;
   newestPanelUpdate = 0;
+  private hasLaunched = false;
 
   override construct(config: object): void {
     super.construct(config);
@@ -139,6 +140,12 @@ export class ListPage extends mix(
     // The page slides in with its buttons.
     this.initNavigationButtons();
     this.setMasked(true);
+    // What was chosen in another opening of a page that is kept isn't meant for this one.
+    if (this.hasLaunched) {
+      this.setExtendedFilters(null, null);
+      this.dropFolder();
+    }
+    this.hasLaunched = true;
     await this.loadProfileData((values) => this.onProfileDataLoaded(values));
     if (this.isDestroyed || this.getPageHistoryItem() !== item) return;
     this.synchronizeFromCacheIfAvailable();

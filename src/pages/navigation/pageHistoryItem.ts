@@ -28,6 +28,8 @@ export class PageHistoryItem extends Base {
   record?: BaseModel;
   /** Whether it has to refresh itself when it is next shown, and after what. */
   isDirty = false;
+  /** Whether it does so already, while it slides in. */
+  isReadAhead = false;
   refreshOperationConfig?: OperationConfig | null;
 
   override construct(config: { rawConfig?: PageSettings; parent?: PageHistoryItem | null }): void {

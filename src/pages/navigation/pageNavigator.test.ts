@@ -270,7 +270,7 @@ describe("after a save", () => {
     navigator.markPreviousPagesAsDirty(saved);
     expect(takeSteps()).toBe("");
     back();
-    expect(takeSteps()).toContain("load Record again, refresh Record after update");
+    expect(takeSteps()).toMatch(/refresh Record after update.*load Record again(?!.*refresh)/);
     link();
     back();
     expect(takeSteps()).not.toContain("refresh");
@@ -287,6 +287,15 @@ describe("after a save", () => {
     takeSteps();
     navigator.refreshPreviousPages(saved);
     expect(takeSteps()).toBe("refresh List after update, refresh Edit after update");
+  });
+
+  test("a page reads them while it slides in", () => {
+    navigator.markPreviousPagesAsDirty(saved);
+    slide = [];
+    back();
+    expect(takeSteps()).toBe("show Record back right, refresh Record after update");
+    arrive();
+    expect(takeSteps()).not.toContain("refresh");
   });
 
   test("a page that has to load its data anyway isn't refreshed besides", () => {

@@ -114,6 +114,10 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
       });
     const target = typeof page === "string" ? page : this.getCacheItem(page)?.view;
     this.fire("navigate", target, direction, goOn, this, options);
+    if (typeof page === "string" || !page.isDirty || !this.isPageHistoryItemVisible(page)) return;
+    // What others have saved is read while the page slides in. It hears that it has come as one that had to be refreshed.
+    this.refreshPageDirtyData(page);
+    page.isDirty = page.isReadAhead = true;
   }
 
   returnTo({ rawConfig }: PageHistoryItem): void {
@@ -145,31 +149,31 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     }
   }
 
-  /** Makes a page's controller and view. */
+  /** Makes a page's controller and view. The page will read all its data. */
   initializeCacheItem(item: PageHistoryItem, pageSchemaName: string, listeners?: Listeners | null): Component {
     const cacheItem = pageCache.getItem(pageSchemaName);
     if (!cacheItem) throw new TypeError(`There is no page "${pageSchemaName}"`);
     const { controllerName = "", viewXType, viewXClass = "" } = cacheItem;
     const controller = addController(controllerName) as LivePage;
     controller.pageId = item.id;
+    item.isDirty = false;
     if (listeners) controller.addListeners(listeners);
     const view = viewXType ? createByType<Component>(viewXType) : createByName<Component>(viewXClass);
     Object.assign(cacheItem, { controller, view });
     return view;
   }
 
-  /** Has a page that lives serve another opening. */
+  /** Has a page that lives serve another opening, for which it reads all its data. */
   restoreCacheItem(item: PageHistoryItem): Component | null | undefined {
     const { controller, view } = this.getCacheItem(item) ?? {};
     if (controller) controller.pageId = item.id;
+    item.isDirty = false;
     return view;
   }
 
   openPage(item: PageHistoryItem, shouldLaunch?: boolean): void {
     const controller = this.getCacheItem(item)?.controller;
     const isLaunch = shouldLaunch !== false;
-    // It reads all its data now.
-    if (isLaunch) item.isDirty = false;
     controller?.pageLoadComplete(isLaunch);
     if (isLaunch) controller?.launch();
   }
@@ -184,6 +188,7 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   markPreviousPagesAsDirty(operationConfig?: OperationConfig | null): void {
     for (const item of pageHistory.getAllItems().slice(0, -1)) {
       item.isDirty = true;
+      item.isReadAhead = false;
       item.refreshOperationConfig = operationConfig;
     }
   }
@@ -214,8 +219,8 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
 
   /** A page that serves another opening now loads its data anyway when the user goes back to this one. */
   refreshPageDirtyData(item: PageHistoryItem, forceRefresh?: boolean): void {
-    const isDue = forceRefresh === true || (item.isDirty && this.isPageHistoryItemVisible(item));
-    item.isDirty = false;
+    const isDue = forceRefresh === true || (item.isDirty && !item.isReadAhead && this.isPageHistoryItemVisible(item));
+    item.isDirty = item.isReadAhead = false;
     if (!isDue || !this.isPageHistoryItemPageCached(item)) return;
     const controller = this.getCacheItem(item)?.controller;
     const pages = find("Quovane.controller.BasePage");

@@ -1,42 +1,9 @@
-import type { Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
+import { button, choose, control, openSection, signIn } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-
-async function signIn(page: Page, login: string, password: string): Promise<void> {
-  await page.getByLabel("Username").fill(login);
-  await page.getByLabel("Password").fill(password);
-  await page.keyboard.press("Enter");
-}
-
-/** Uses a control of the business server. */
-const control = (page: Page, name: string, body: object) =>
-  page.evaluate(([name, body]) => fetch(`server/__dev/${name}`, { method: "POST", body }), [
-    name,
-    JSON.stringify(body),
-  ] as const);
-
-/** Chooses what the menu leads to. */
-async function choose(page: Page, name: string): Promise<void> {
-  const entry = page.locator(`[data-item-marker="${name}"]`);
-  const menu = button(page, "Select Section");
-  await entry.or(menu).filter({ visible: true }).first().waitFor();
-  if (!(await entry.isVisible())) await menu.tap();
-  await entry.tap();
-}
-
-/** Opens a section; answers the name of its first record. */
-async function openSection(page: Page, name: string, title: string): Promise<string> {
-  await choose(page, name);
-  await page.locator(".x-navigation-panel").getByText(title).filter({ visible: true }).waitFor();
-  // The page before has slid away.
-  await expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(1);
-  return page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().innerText();
-}
 
 /** The tables of the device that hold something. */
 async function readTables(): Promise<string[]> {

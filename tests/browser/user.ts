@@ -1,0 +1,37 @@
+import type { Page } from "playwright-core";
+import { expect } from "vitest";
+
+// What users do again and again.
+
+export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+export async function signIn(page: Page, login: string, password: string): Promise<void> {
+  await page.getByLabel("Username").fill(login);
+  await page.getByLabel("Password").fill(password);
+  await page.keyboard.press("Enter");
+}
+
+/** Uses a control of the business server. */
+export const control = (page: Page, name: string, body: object) =>
+  page.evaluate(([name, body]) => fetch(`server/__dev/${name}`, { method: "POST", body }), [
+    name,
+    JSON.stringify(body),
+  ] as const);
+
+/** Chooses what the menu leads to. */
+export async function choose(page: Page, name: string): Promise<void> {
+  const entry = page.locator(`[data-item-marker="${name}"]:not(.x-base-page)`);
+  const menu = button(page, "Select Section");
+  await entry.or(menu).filter({ visible: true }).first().waitFor();
+  if (!(await entry.isVisible())) await menu.tap();
+  await entry.tap();
+}
+
+/** Opens a section; answers the name of its first record. */
+export async function openSection(page: Page, name: string, title: string): Promise<string> {
+  await choose(page, name);
+  await page.locator(".x-navigation-panel").getByText(title).filter({ visible: true }).waitFor();
+  // The page before has slid away.
+  await expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(1);
+  return page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().innerText();
+}

@@ -1,0 +1,125 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+import { drag } from "./touch";
+
+let page: Page;
+openGalleryEach("previewPage", async (opened) => {
+  page = opened;
+  await settle();
+});
+
+const run = (script: string): Promise<any> => page.evaluate(script);
+const settle = () => page.evaluate(() => stage.settle());
+const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first();
+const leave = async () => {
+  await page.locator(".x-preview-page .x-title").first().tap();
+  await settle();
+};
+/** What has been written, in order. */
+const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) => [action, columns.join()])");
+
+test("nothing is saved while the rules find something wrong, and then all of it", async () => {
+  await field("Full name").fill("");
+  await leave();
+  await field("Job title").fill("Director");
+  await leave();
+  expect([await writes(), await page.locator(".x-invalid").count()]).toEqual([[], 1]);
+  await field("Full name").fill("Andrea Lind");
+  await leave();
+  expect([await writes(), await page.locator(".x-invalid").count()]).toEqual([[["update", "Name,JobTitle"]], 0]);
+});
+
+/** Swipes what shows a text aside, and chooses the button behind it. */
+async function edit(text: string): Promise<void> {
+  const { x, y } = (await page.getByText(text).first().boundingBox()) ?? { x: 0, y: 0 };
+  const place = (shift: number) => [x + 100 - shift, y + 10] as const;
+  await drag(page, place(0), place(20), place(80), place(150));
+  await settle();
+  const row = page.locator(".x-draggable-actions", { hasText: text }).first();
+  await row.getByRole("button", { name: "Edit" }).tap();
+  await settle();
+}
+const editors = () => page.locator(".x-in-place-editor").count();
+const record = (column: string) => run(`Quovane.PageNavigator.getLastPageController().record.get("${column}")`);
+
+test("a record to which this one refers is taken away and chosen anew without leaving the editor", async () => {
+  await edit("Nordwind Logistics");
+  await page.getByRole("button", { name: "Reset" }).tap();
+  await settle();
+  expect([await editors(), await record("Account"), await writes()]).toEqual([1, null, [["update", "Account"]]]);
+  await page.locator(".x-in-place-editor").tap();
+  await settle();
+  await page.getByRole("dialog").getByText("Nordwind Logistics").tap();
+  await settle();
+  expect([await editors(), await record("Account.Name"), (await writes()).length]).toEqual([
+    0,
+    "Nordwind Logistics",
+    2,
+  ]);
+  await page.getByText("Nordwind Logistics").waitFor();
+});
+
+test("a detail's record is changed and deleted in its own place, and a touch beside it does nothing else", async () => {
+  const rows = () =>
+    run(`Quovane.PageNavigator.getLastPageController().record.getAssociationStore("Communications")
+    .getRange().map((row) => row.get("Number"))`);
+  await edit("office@lindqvist.example");
+  await page.locator(".x-in-place-editor").getByRole("textbox").last().fill("new@lindqvist.example");
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  expect([await editors(), await rows(), await page.locator(".x-edit-page").count()]).toEqual([
+    0,
+    ["new@lindqvist.example", "lindqvist.example"],
+    0,
+  ]);
+  await page.getByText("new@lindqvist.example").waitFor();
+  await edit("new@lindqvist.example");
+  await page.getByRole("button", { name: "Delete" }).tap();
+  await settle();
+  expect([await editors(), await rows(), (await writes()).length]).toEqual([0, ["lindqvist.example"], 2]);
+  expect(await page.getByText("new@lindqvist.example").count()).toBe(0);
+});
+
+test("who may not change the record finds nothing to change it with", async () => {
+  await run(`Quovane.sdk.Module.setChangeModes("Contact", [Quovane.ChangeModes.Read]) ?? 0`);
+  await run("Quovane.PageNavigator.getLastPageController().onChangeModeChange() ?? 0");
+  await run("Quovane.PageNavigator.getLastPageController().launch().then(() => 0)");
+  await settle();
+  const names = await run("Quovane.PageNavigator.getLastPageController().getActions().map(({ name }) => name)");
+  expect(names).toEqual(["Call", "Email", "Meeting"]);
+  const contact = page.locator(".x-preview-page");
+  expect([
+    await contact.getByRole("button", { name: "Edit", exact: true }).count(),
+    await contact.getByRole("textbox").count(),
+    await contact.getByText("Andrea Lindqvist").count(),
+  ]).toEqual([0, 0, 1]);
+});
+
+test("numbers and addresses are found where each model's configuration says", async () => {
+  await run(`heard = []; Quovane.util.callByPhone = (number) => heard.push(number);
+    Quovane.EmailManager.Manager = { sendEmail: ({ to }) => heard.push(to) }; 0`);
+  /** Runs an action for the contact; answers how it ended. */
+  const execute = (type: string, config: object, pageType: string) =>
+    run(`new Promise((end) => {
+      const action = Quovane.create("Quovane.Action${type}", ${JSON.stringify({ name: type, ...config })});
+      action.on("executionend", (_action, success) => end(success));
+      action.execute(Quovane.PageNavigator.getLastPageController().record, { pageType: "${pageType}" });
+    })`);
+  const own = { model: "Contact", columns: ["JobTitle2", "Email"] };
+  expect([await execute("Email", own, "Grid"), await run("heard")]).toEqual([true, ["andrea@lindqvist.example"]]);
+  const shown = async (valueColumn: string) => {
+    const communication = { model: "Deal", filterColumn: "Contact" };
+    await execute("Phone", { communication, valueColumn }, "Preview");
+    await settle();
+    const values = await page.getByRole("dialog").locator(".x-viewfield-label:visible").allInnerTexts();
+    await page.getByRole("button", { name: "Close" }).last().tap();
+    await settle();
+    return values;
+  };
+  expect([await shown("Name"), await shown("Probability")]).toEqual([["Pallets for the new warehouse"], ["60"]]);
+  await execute("Phone", { model: "Contact", columns: ["Nothing"] }, "Preview");
+  await page.getByText("No Communication Options").waitFor();
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+});

@@ -108,7 +108,7 @@ function run(text: string): Call[] {
 /** The same, but for names that it doesn't have, which are faults. */
 function strictly(title: string, value: any): any {
   if (value === undefined) throw new Error(`There is no Quovane.${title}`);
-  if (typeof value === "function") return value;
+  if (typeof value !== "object") return value;
   return new Proxy(value, {
     get(target, name: string) {
       if (!(name in target)) throw new Error(`${title} has no ${name}`);

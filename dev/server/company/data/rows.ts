@@ -7,6 +7,7 @@ import { idOf } from "./chance";
 import { makeCommunications, makeContacts } from "./contacts";
 import { Days } from "./days";
 import { makeDeals } from "./deals";
+import { makeFolders } from "./folders";
 import { office } from "./office";
 import { makePapers } from "./papers";
 import { makeProducts } from "./products";
@@ -47,16 +48,10 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
     ["Visit", visits],
     ...makeSystem(days, pictureText(`logo/${office.domain}`)),
     ["DuplicatesHistory", [history]],
-    ["Folder", folders],
+    ["Folder", makeFolders(people)],
     ["Summary", summaries],
   ];
 }
-
-const folders: Row[] = [
-  { Id: idOf("Folder customers"), Name: "Customers", ModelName: "Contact", FolderType: 2 },
-  { Id: idOf("Folder fair"), Name: "Met at the fair", ModelName: "Contact", FolderType: 1 },
-  { Id: idOf("Folder birthdays"), Name: "Cards to write", ModelName: "Contact", FolderType: 3 },
-];
 
 const summaries: Row[] = [
   { Id: idOf("Summary deals"), Name: "Deals", ModelName: "Deal", Aggregate: "count", ColumnName: "Id", Position: 0 },

@@ -1,6 +1,7 @@
 import { afterEach, expect, inject, test } from "vitest";
+import { ApplicationMode } from "../../src/core/vocabulary/runtime";
 import { Phone } from "./phone";
-import { button, choose, control, openSection, signIn } from "./user";
+import { arrive, button, choose, control, openSection, signIn } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -67,6 +68,39 @@ test.each([
   },
   180_000,
 );
+
+test("whoever works online finds folders and records at the server, and changes them there", async () => {
+  phone = new Phone();
+  const page = await phone.open("LoginPage.html");
+  await button(page, "Continue").waitFor();
+  await control(page, "setting", { code: "MobileApplicationMode", value: ApplicationMode.Online });
+  for (const code of ["UseMobileDataService", "UseMobileDataServiceChangeOperations", "UseMobileFolders"]) {
+    await control(page, "feature", { code, state: 1 });
+  }
+  await button(page, "Continue").tap();
+  await signIn(page, "ann", inject("password"));
+  await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+  const first = await openSection(page, "Contact", "Contacts");
+
+  const visible = (text: string) => page.getByText(text, { exact: true }).filter({ visible: true }).first();
+  const title = page.locator(".x-base-page .x-list-title").filter({ visible: true }).first();
+  await button(page, "Folders").tap();
+  await visible("Met at the fair").tap();
+  await expect.poll(() => title.innerText()).not.toBe(first);
+  await title.tap();
+  await visible("Edit").waitFor();
+  await arrive(page);
+  await visible("Edit").tap();
+  await visible("Save").waitFor();
+  await arrive(page);
+  await page.getByLabel("Full name").filter({ visible: true }).fill("Aad Fair");
+  await visible("Save").tap();
+  await visible("Edit").waitFor();
+
+  await page.reload();
+  expect(await openSection(page, "Contact", "Contacts")).toBe("Aad Fair");
+  expect(phone.errors).toEqual([]);
+}, 180_000);
 
 test("servers are offered as the user types, and quick taps on the version switch developer mode", async () => {
   phone = new Phone();

@@ -27,11 +27,14 @@ export async function choose(page: Page, name: string): Promise<void> {
   await entry.tap();
 }
 
+/** Waits until the page before has slid away. */
+export const arrive = (page: Page) =>
+  expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(1);
+
 /** Opens a section; answers the name of its first record. */
 export async function openSection(page: Page, name: string, title: string): Promise<string> {
   await choose(page, name);
   await page.locator(".x-navigation-panel").getByText(title).filter({ visible: true }).waitFor();
-  // The page before has slid away.
-  await expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(1);
+  await arrive(page);
   return page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().innerText();
 }

@@ -123,3 +123,21 @@ test("numbers and addresses are found where each model's configuration says", as
   await page.getByRole("button", { name: "OK" }).tap();
   await settle();
 });
+
+test("a new detail's record that is given up leaves nothing, and what is typed as the page is left is saved", async () => {
+  const controller = "Quovane.PageNavigator.getLastPageController()";
+  const lines = () => page.locator("#Contact_Preview_Communications_ColumnSet .x-draggable-actions").count();
+  await run(`${controller}.executeAction({ name: "AddNumber" }).then(() => 0)`);
+  await settle();
+  expect([await editors(), await lines()]).toEqual([1, 3]);
+  await run(`${controller}.completeInPlaceEditingComponent(true) ?? 0`);
+  expect([await editors(), await lines(), await run(`${controller}.record.isDirtyWithAssociations()`)]).toEqual([
+    0,
+    2,
+    false,
+  ]);
+  await field("Job title").fill("Director");
+  await run("Quovane.Router.back() ?? 0");
+  await settle();
+  expect(await writes()).toEqual([["update", "JobTitle"]]);
+});

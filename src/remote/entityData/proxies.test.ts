@@ -129,6 +129,23 @@ describe.each(sides)("%s", (_, mode) => {
     expect(await find("Contact", { property: "Id", value: id(500) })).toEqual([]);
   });
 
+  test("several new records are all written, or none", async () => {
+    const write = (...rows: Record<string, unknown>[]) => {
+      const store = BaseStore.create({ model: "Account" });
+      for (const row of rows) store.add(row);
+      store.setProxyByOnlineMode();
+      return promised<void>((answers) => store.save(answers));
+    };
+    const isNew = { property: "Name", funcType: "startswith" as const, value: "New" };
+    await expect(write({ Id: id(701), Name: "New 1" }, { Id: id(101), Name: "New 2" })).rejects.toBeDefined();
+    expect(await find("Account", isNew)).toEqual([]);
+    await write({ Id: id(701), Name: "New 1" }, { Id: id(702), Name: "New 2" });
+    expect(await find("Account", isNew)).toEqual(["New 1", "New 2"]);
+    for (const record of await dataUtils.load({ modelName: "Account", filters: Filter.create(isNew) })) {
+      await promised((answers) => record.erase({ ...answers }));
+    }
+  });
+
   test("a file follows its record, and comes back from where it is", async () => {
     files.set("photo.png", "a portrait");
     const image = client.models.SysImage!.create({ Id: id(600), Name: "portrait", Data: "photo.png" }) as BaseModel;

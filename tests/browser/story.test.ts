@@ -69,12 +69,17 @@ test.each([
   180_000,
 );
 
-test("whoever works online finds folders and records at the server, and changes them there", async () => {
+test("whoever works online finds folders, records and totals at the server, and changes records there", async () => {
   phone = new Phone();
   const page = await phone.open("LoginPage.html");
   await button(page, "Continue").waitFor();
   await control(page, "setting", { code: "MobileApplicationMode", value: ApplicationMode.Online });
-  for (const code of ["UseMobileDataService", "UseMobileDataServiceChangeOperations", "UseMobileFolders"]) {
+  for (const code of [
+    "UseMobileDataService",
+    "UseMobileDataServiceChangeOperations",
+    "UseMobileFolders",
+    "UseMobileSummaries",
+  ]) {
     await control(page, "feature", { code, state: 1 });
   }
   await button(page, "Continue").tap();
@@ -99,6 +104,10 @@ test("whoever works online finds folders and records at the server, and changes 
 
   await page.reload();
   expect(await openSection(page, "Contact", "Contacts")).toBe("Aad Fair");
+  await openSection(page, "Deal", "Deals");
+  await button(page, "∑").filter({ visible: true }).tap();
+  const total = page.locator(".qv-summaries-panel").filter({ visible: true });
+  await expect.poll(() => total.innerText()).toMatch(/Deals\s+\d+\s+Total\s+[\d,]+\.\d\d/);
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

@@ -148,6 +148,7 @@ const standard = {
     UseMobilePushNotifications: { CustomSchemas: ["MobileMessages"] },
     UseMobileCallerId: { CustomSchemas: ["MobileCallerNames"] },
     UseMobileFolders: { CustomSchemas: ["MobileFolders"] },
+    UseMobileSummaries: { CustomSchemas: ["MobileSummaries"] },
   },
 };
 

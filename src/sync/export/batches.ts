@@ -9,7 +9,7 @@ import { BaseOnlineProxy } from "#remote/proxies/baseOnlineProxy";
 import { promised } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
 import type { ChangeExport } from "./changeExport";
-import { readLocalRecords, recordWith } from "./localRecords";
+import { readRecordsOf, recordWith } from "./localRecords";
 import { changedColumns, exportQuery } from "./recordExportManager";
 import { forgetChanges } from "./waitingChanges";
 
@@ -64,22 +64,12 @@ async function exportBatch(exporting: ChangeExport, changes: readonly LogRecord[
 
 /** The changes with their records. Those without one have nothing to tell any more. */
 async function readItems(changes: readonly LogRecord[]): Promise<Item[]> {
-  const ids = new Map<string, string[]>();
-  for (const change of changes) {
-    if (change.get("Action") === Delete) continue;
-    const modelName = change.get("ModelName") as string;
-    const list = ids.get(modelName) ?? [];
-    ids.set(modelName, list);
-    list.push(change.get("RecordId") as string);
-  }
-  const records = new Map<string, Map<string, BaseModel>>();
-  for (const [modelName, list] of ids) records.set(modelName, await readLocalRecords(modelName, list));
+  const recordOf = await readRecordsOf(changes.filter((change) => change.get("Action") !== Delete));
   const items: Item[] = [];
   const gone: LogRecord[] = [];
   for (const logRecord of changes) {
     const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
-    const isErased = logRecord.get("Action") === Delete;
-    const record = isErased ? recordWith(modelName, id) : records.get(modelName)?.get(id.toLowerCase());
+    const record = logRecord.get("Action") === Delete ? recordWith(modelName, id) : recordOf(logRecord);
     if (record) items.push({ logRecord, record });
     else gone.push(logRecord);
   }

@@ -93,6 +93,17 @@ describe.each([
     expect([await present(id(502)), await client.waiting()]).toEqual([[[id(502)], [id(502)]], []]);
   });
 
+  test("what others fill in of a new record, before its lookups follow, is left alone where it is empty here", async () => {
+    const values = { Name: "New", Owner: ann };
+    await client.do({ model: "Contact", id: id(501), values, isNew: true });
+    // The record arrives, its lookups don't.
+    controls().rule({ match: { path: isBatch ? "$batch" : "ContactCollection", nth: 2 }, do: { status: 503 } });
+    expect(await client.export()).toEqual(["ServiceUnavailable"]);
+    controls().row({ model: "Contact", id: id(501), values: { Account: id(101) } });
+    expect(await client.export()).toEqual(["success"]);
+    expect((await there())[id(501)]).toMatchObject({ ...values, Account: id(101) });
+  });
+
   test.each([
     ["loses it, if it has a section", "Contact", { Name: "New" }, "Account", true, [[id(502)], [id(502)]]],
     ["goes as well, if it has none", "ContactCommunication", { Number: "1" }, "Contact", true, [[], []]],
@@ -181,7 +192,7 @@ test("a batch holds changes of one kind: new records before changed and erased o
   const account = (number: number, values: object | null, isNew = false) =>
     client.do({ model: "Account", id: id(number), values: values as Record<string, unknown> | null, isNew });
   await account(102, { Name: "Beta" });
-  for (const number of [501, 502, 503]) await account(number, { Name: "New" }, true);
+  for (const number of [501, 502, 503]) await account(number, { Name: "New", Owner: ann }, true);
   await client.do(
     { model: "Activity", id: id(201), values: null },
     { model: "Activity", id: id(202), values: null },

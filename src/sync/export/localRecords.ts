@@ -5,6 +5,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { classOf } from "#database/sql/models";
 import { isSilence, promised } from "#toolkit/answer";
+import type { LogRecord } from "../changeLog/logManager";
 import { cascadesOf } from "../changeLog/restoring";
 import { readRecords } from "../loading/readRecords";
 
@@ -16,6 +17,23 @@ export async function readLocalRecords(modelName: string, ids: readonly string[]
   const request = { proxy: Proxies.SQLite, pageSize: AllRecords, isCancelable: false };
   const records = await readRecords({ queryConfig, filters, ...request });
   return new Map(records.map((record) => [String(record.getPrimaryColumnValue()).toLowerCase(), record]));
+}
+
+/** Reads the records of changes with one query for each model. What is gone from the device isn't found. */
+export async function readRecordsOf(
+  changes: readonly LogRecord[],
+): Promise<(change: LogRecord) => BaseModel | undefined> {
+  const ids = new Map<string, string[]>();
+  for (const change of changes) {
+    const modelName = change.get("ModelName") as string;
+    const list = ids.get(modelName) ?? [];
+    ids.set(modelName, list);
+    list.push(change.get("RecordId") as string);
+  }
+  const records = new Map<string, Map<string, BaseModel>>();
+  for (const [modelName, list] of ids) records.set(modelName, await readLocalRecords(modelName, list));
+  return (change) =>
+    records.get(change.get("ModelName") as string)?.get((change.get("RecordId") as string).toLowerCase());
 }
 
 /** A record of which no more is known than its identifier. */

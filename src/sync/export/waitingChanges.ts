@@ -9,8 +9,10 @@ import { InsertBuilder } from "#database/sql/insertBuilder";
 import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { promised } from "#toolkit/answer";
+import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import { readRecords } from "../loading/readRecords";
+import { readRecordsOf } from "./localRecords";
 
 /** What of the application's structure decides in which order changes are sent. */
 export interface ExportOrder {
@@ -42,7 +44,8 @@ export async function takeChanges(order: ExportOrder | null | undefined): Promis
   const logRecords = await readLog();
   const { modelTopologicalOrder: topologicalOrder, modelLoops: loops } = order ?? {};
   const before = new Map(logRecords.map((record) => [record.getId() as string, contentOf(record)]));
-  const organized = LogManager.create({ logRecords, topologicalOrder, loops }).organize();
+  const divided = LogManager.create({ logRecords, topologicalOrder, loops }).organize();
+  const organized = await withoutEmpty(divided, (record) => !before.has(record.getId() as string));
   const sqls = organized.flatMap((record) => {
     const id = record.getId() as string;
     const content = before.get(id);
@@ -55,6 +58,30 @@ export async function takeChanges(order: ExportOrder | null | undefined): Promis
   });
   await write([...erasingSqls([...before.keys()]), ...sqls]);
   return organized;
+}
+
+/** So many records are looked at together. */
+const recordsAtOnce = 1000;
+
+/**
+ * The lookups of a new record follow in a piece of their own, which may reach the server much later than the record. What is
+ * empty here somebody may have filled there by then, so pieces tell only of what isn't.
+ */
+async function withoutEmpty(changes: LogRecord[], isPiece: (change: LogRecord) => boolean): Promise<LogRecord[]> {
+  const pieces = changes.filter(isPiece);
+  const empty = new Set<LogRecord>();
+  for (let start = 0; start < pieces.length; start += recordsAtOnce) {
+    const group = pieces.slice(start, start + recordsAtOnce);
+    const recordOf = await readRecordsOf(group);
+    for (const piece of group) {
+      const record = recordOf(piece);
+      if (!record) continue;
+      const filled = piece.getLogColumnNames().filter((name) => !isEmpty(record.get(name)));
+      if (filled.length === 0) empty.add(piece);
+      else piece.set("ColumnNames", filled as unknown as string);
+    }
+  }
+  return changes.filter((change) => !empty.has(change));
 }
 
 const queryFor = (columns: readonly string[]) =>

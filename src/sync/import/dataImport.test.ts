@@ -226,3 +226,26 @@ test("the records to which rows refer can come along, as lists show them", async
   expect(columns).toEqual({ Contact: ["Name", "Account", "Id", "CreatedOn", "ModifiedOn", "Account.Name"] });
   expect(Object.values(await client.read("Account")).map(({ Name }) => Name)).toEqual(["Alpha", "beta & Söhne"]);
 });
+
+test("configuration may replace steps of an import, which then ends as any other", async () => {
+  await client.call((Quovane: Client) => {
+    const statics = {
+      initializeSyncColumns(this: Client, item: Client) {
+        this.callBase(item);
+        item.syncColumns = ["Name"];
+      },
+      createAdditionalFilters(this: Client, item: Client) {
+        return [...this.callBase(item), new Quovane.Filter({ property: "Age", value: 41 })];
+      },
+      saveModelData(this: Client, item: Client, records: Client[], callback: () => void) {
+        for (const record of records) record.set("Name", record.get("Name").toUpperCase());
+        this.callBase(item, records, callback);
+      },
+    };
+    Quovane.override("Quovane.Sync.DataImportSyncModule", { statics });
+  });
+  expect(await importContacts()).toMatchObject({ end: "success", columns: { Contact: ["Name"] } });
+  expect(await names()).toEqual(["BEN SMITH"]);
+  await client.run("DROP TABLE [Contact]");
+  expect(await importContacts({ ignoreModelLastSyncDate: true })).toMatchObject({ end: "failure" });
+});

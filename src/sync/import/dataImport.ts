@@ -36,7 +36,9 @@ type Import = DataSync<DataImportConfig>;
  */
 @published("Quovane.Sync.DataImportSyncModule", { also: ["Quovane.DataImportSyncModule"] })
 export class DataImportSyncModule extends BaseDataSyncModule {
-  static override getModelNames({ config, modelDataImportConfig }: Import): readonly string[] {
+  static override getModelNames(
+    { config, modelDataImportConfig }: Import = this.latestSync as Import,
+  ): readonly string[] {
     if (config.modelNames) return config.modelNames;
     return modelDataImportConfig.flatMap((item) => {
       if (typeof item === "string") return item;
@@ -48,19 +50,22 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     return readImportStart();
   }
 
-  static override initializeModel(item: DataImportSyncItem, sync: Import): void {
+  static override initializeModel(item: DataImportSyncItem, sync: Import = this.latestSync as Import): void {
     super.initializeModel(item, sync);
     const { modelName } = item;
     const serverDate = sync.serverDate && new Date(sync.serverDate);
     item.syncScheduleManager = SyncScheduleManager.create({ modelName, key: sync.config.lastSyncDateKey, serverDate });
   }
 
-  static override initializeSyncColumns(item: DataImportSyncItem, sync: Import): void {
+  static override initializeSyncColumns(item: DataImportSyncItem, sync: Import = this.latestSync as Import): void {
     super.initializeSyncColumns(item, sync);
     item.syncColumns = withLookups(item.model, item.syncColumns, this.getExpandedLookups(item.modelName, sync));
   }
 
-  static override initializeModelDataSaveManager(item: DataImportSyncItem, sync: Import): void {
+  static override initializeModelDataSaveManager(
+    item: DataImportSyncItem,
+    sync: Import = this.latestSync as Import,
+  ): void {
     super.initializeModelDataSaveManager(item, sync);
     item.dataSaveManager.shouldInsertLookups = Boolean(this.getExpandedLookups(item.modelName, sync));
   }
@@ -72,7 +77,10 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     return typeof item === "object" ? item?.ExpandLookups : null;
   }
 
-  static override createAdditionalFilters(item: DataImportSyncItem, sync: Import): Filter[] {
+  static override createAdditionalFilters(
+    item: DataImportSyncItem,
+    sync: Import = this.latestSync as Import,
+  ): Filter[] {
     const specified = specifiedFilter(item, sync);
     item.lastSyncDateFilter = changedSince(item);
     const own = [specified, item.lastSyncDateFilter].filter((filter) => filter instanceof Filter);
@@ -119,7 +127,10 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     return super.shouldSyncModel(modelName) && appSyncModule().getHandler().shouldImportModel(modelName);
   }
 
-  static override async doSyncNextModel(item: DataImportSyncItem, sync: Import): Promise<void> {
+  static override async doSyncNextModel(
+    item: DataImportSyncItem,
+    sync: Import = this.latestSync as Import,
+  ): Promise<void> {
     const { config, run } = sync;
     const tell = (callback: unknown, progress: object) => runCallback(callback as () => void, config.scope, [progress]);
     item.syncScheduleManager.start();
@@ -134,7 +145,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
         if (isCollecting) item.records.push(...records);
         item.recordsImported += records.length;
         tell(config.itemSynchronized, { itemsSynchronized: item.recordsImported });
-        await this.saveModelData(item, records, sync);
+        await this.writeRows(item, records);
       }
       if (item.recordsImported > 0 && item.importBinaryDataColumnConfig) await this.importFiles(item, sync);
     }

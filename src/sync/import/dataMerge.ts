@@ -35,7 +35,10 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   static importingIdPagesPerLoad = 5;
   static sqlLoadingIdPageSize = 10_000;
 
-  static override initializeModelDataLoadManager(item: DataImportSyncItem, { config }: Merge): void {
+  static override initializeModelDataLoadManager(
+    item: DataImportSyncItem,
+    { config }: Merge = this.latestSync as Merge,
+  ): void {
     const pageSize = config.pageSize || this.importingIdPageSize;
     const pagesPerLoad = config.pagesPerLoad || this.importingIdPagesPerLoad;
     item.dataLoadManager = this.createLoader(item, [keyOf(item)], { ...config, pageSize, pagesPerLoad });
@@ -45,7 +48,10 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
     return super.shouldSyncModel(modelName) && appSyncModule().getHandler().shouldMergeModel(modelName);
   }
 
-  static override async doSyncNextModel(item: DataImportSyncItem, sync: Merge): Promise<void> {
+  static override async doSyncNextModel(
+    item: DataImportSyncItem,
+    sync: Merge = this.latestSync as Merge,
+  ): Promise<void> {
     item.dataLoadManager.filters = await this.createFilters(item, sync);
     await sync.run.proceed();
     const shown = new Set<string>();
@@ -83,7 +89,7 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
       const records: BaseModel[] = [];
       for (const id of ids.slice(start, start + fetchedAtOnce)) records.push(...(await readAtServer(item, id)));
       await sync.run.proceed();
-      await this.saveModelData(item, records, sync);
+      await this.writeRows(item, records);
     }
   }
 

@@ -5,7 +5,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { ImportItem, Manifest } from "#structure/manifest";
-import { promised } from "#toolkit/answer";
+import { type Answers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy, ownValue } from "#toolkit/objects";
 import { DataServiceModelLoader } from "../loading/dataServiceModelLoader";
@@ -58,7 +58,10 @@ export interface DataSync<Config extends DataSyncConfig = DataSyncConfig> {
   serverDate: Date | null;
 }
 
-/** Goes through models one after the other and makes their tables agree with the server. */
+/**
+ * Goes through models one after the other and makes their tables agree with the server. Scripts that replace an operation know
+ * nothing of runs: what they call without one is about the latest.
+ */
 @published("Quovane.Sync.BaseDataSyncModule", { ownStatics: { latestSync: () => null } })
 export class BaseDataSyncModule extends BaseSyncModule {
   declare static latestSync: DataSync | null;
@@ -108,17 +111,20 @@ export class BaseDataSyncModule extends BaseSyncModule {
     return null;
   }
 
-  static getModelNames({ config }: DataSync): readonly string[] {
+  static getModelNames({ config }: DataSync = this.latestSync as DataSync): readonly string[] {
     return config.modelNames ?? [];
   }
 
-  static initializeModel(item: DataImportSyncItem, sync: DataSync): void {
+  static initializeModel(item: DataImportSyncItem, sync: DataSync = this.latestSync as DataSync): void {
     this.initializeSyncColumns(item, sync);
     this.initializeModelDataLoadManager(item, sync);
     this.initializeModelDataSaveManager(item, sync);
   }
 
-  static initializeSyncColumns(item: DataImportSyncItem, { config, modelDataImportConfig }: DataSync): void {
+  static initializeSyncColumns(
+    item: DataImportSyncItem,
+    { config, modelDataImportConfig }: DataSync = this.latestSync as DataSync,
+  ): void {
     const isOwn = (given: string | ImportItem) => typeof given === "object" && given?.Name === item.modelName;
     item.dataImportConfig = deepCopy((modelDataImportConfig.find(isOwn) ?? {}) as ImportItem);
     const fileColumn = findFileColumn(item.dataImportConfig);
@@ -132,7 +138,10 @@ export class BaseDataSyncModule extends BaseSyncModule {
     item.syncColumns = importedColumns(item.model, given ?? item.dataImportConfig.SyncColumns);
   }
 
-  static initializeModelDataLoadManager(item: DataImportSyncItem, { config }: DataSync): void {
+  static initializeModelDataLoadManager(
+    item: DataImportSyncItem,
+    { config }: DataSync = this.latestSync as DataSync,
+  ): void {
     item.dataLoadManager = this.createLoader(item, item.syncColumns, config);
   }
 
@@ -149,7 +158,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
     });
   }
 
-  static initializeModelDataSaveManager(item: DataImportSyncItem, _sync: DataSync): void {
+  static initializeModelDataSaveManager(item: DataImportSyncItem, _sync?: DataSync): void {
     const { modelName, syncColumns } = item;
     item.dataSaveManager = ModelDataSaveManager.create({ modelName, syncColumns });
   }
@@ -159,7 +168,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
   }
 
   /** Some rows can be seen by a user who can't see the record to which they belong. */
-  static createAdditionalFilters({ dataImportConfig }: DataImportSyncItem, _sync: DataSync): Filter[] {
+  static createAdditionalFilters({ dataImportConfig }: DataImportSyncItem, _sync?: DataSync): Filter[] {
     const parent = dataImportConfig.SyncByParentObjectWithRights;
     if (!parent) return [];
     const property = modelUtils.getSubColumnPath(parent, SystemColumnName.CreatedOn);
@@ -186,7 +195,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
     return !modelUtils.getClass(modelName)?.IsVirtual;
   }
 
-  static async doSyncNextModel(_item: DataImportSyncItem, _sync: DataSync): Promise<void> {}
+  static async doSyncNextModel(_item: DataImportSyncItem, _sync?: DataSync): Promise<void> {}
 
   /** How many rows there are to read; null while nobody is to count them. */
   static async countRows({ dataLoadManager }: DataImportSyncItem, { config }: DataSync): Promise<number | null> {
@@ -207,16 +216,20 @@ export class BaseDataSyncModule extends BaseSyncModule {
     }
   }
 
-  static async saveModelData(
+  static writeRows(item: DataImportSyncItem, records: readonly BaseModel[]): Promise<void> {
+    return promised<void>(({ success, ...endings }) => this.saveModelData(item, records, success, endings));
+  }
+
+  /** Calls back when the rows are written. A failure of which nobody else wants to hear ends the run. */
+  static saveModelData(
     item: DataImportSyncItem,
     records: readonly BaseModel[],
-    { config }: DataSync,
-  ): Promise<void> {
-    if (records.length === 0) return;
-    const { insertConflictResolutionStrategy } = config;
-    await promised<void>((answers) =>
-      item.dataSaveManager.save({ records, insertConflictResolutionStrategy, ...answers }),
-    );
+    callback: () => void,
+    endings: Pick<Answers, "failure" | "cancelled"> = { failure: (exception) => this.callFailure(exception) },
+  ): void {
+    const { insertConflictResolutionStrategy } = this.latestSync?.config ?? {};
+    if (records.length === 0) callback();
+    else item.dataSaveManager.save({ records, insertConflictResolutionStrategy, success: callback, ...endings });
   }
 }
 

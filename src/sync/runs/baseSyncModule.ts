@@ -16,6 +16,11 @@ export class BaseSyncModule extends Base {
     return this.latestRun?.isRunning ?? false;
   }
 
+  /** A module that a script has defined says by this that it is done, before it tells its caller. */
+  static set isRunning(isRunning: boolean) {
+    if (this.latestRun) this.latestRun.isRunning = isRunning;
+  }
+
   static get isStopped(): boolean {
     return this.latestRun?.isStopped ?? false;
   }

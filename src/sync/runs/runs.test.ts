@@ -11,6 +11,7 @@ import {
 import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
 import { ApplicationInfo } from "#device/facades/applicationInfo";
 import { syncService } from "#device/facades/syncService";
+import { define } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
 import { settled } from "../../../tests/clock";
 import { useTexts } from "../../../tests/texts";
@@ -79,6 +80,22 @@ test("a run ends once: with its result, its first failure, or before the next st
     ["stopped", "stop"],
   ]);
   expect(asyncOperationsQueueManager.isDisabled()).toBe(false);
+});
+
+test("a module that a script has defined ends its runs by itself", async () => {
+  const statics = {
+    doSynchronize(this: typeof BaseSyncModule) {
+      this.performSyncStep(() => {
+        this.isRunning = false;
+        this.initialConfig?.success?.();
+      });
+    },
+  };
+  const module = define("Quovane.tests.OwnModule", { extend: BaseSyncModule, statics }) as typeof BaseSyncModule;
+  module.synchronize({ success: () => ends.push(["own", module.getIsRunning()]) });
+  expect(module.getIsRunning()).toBe(true);
+  await settled();
+  expect(ends).toEqual([["own", false]]);
 });
 
 test("a run that another overtakes stops, and takes nothing from that one", async () => {

@@ -83,7 +83,7 @@ export class AppSyncModule extends withSteps(steps) {
   }
 
   static override doSynchronize(config: FullRunConfig, run: SyncRun<FullRunConfig>): void {
-    const sync = new FullRun(run, this.getAppSyncConfig());
+    const sync = new FullRun(run, this.getAppSyncConfig(), this);
     this.latestSync = sync;
     this.getHandler().syncOptions = sync.syncOptions;
     runCallback(config.startSync, config.scope, []);

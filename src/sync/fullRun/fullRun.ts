@@ -7,6 +7,7 @@ import { ErrorLogManager } from "../errorLog/errorLogManager";
 import type { ModelStatistics } from "../import/dataSyncModule";
 import { getActualException } from "../runs/actualException";
 import { type SyncConfig, type SyncRun, toException } from "../runs/syncRun";
+import type { Choices } from "./choices";
 
 export interface SyncOptions {
   /** The steps that may run; all, unless given. */
@@ -87,6 +88,7 @@ export class FullRun {
   constructor(
     readonly run: SyncRun<FullRunConfig>,
     public appSyncConfig: AppSyncConfig | null,
+    readonly choices: typeof Choices,
   ) {
     this.syncOptions = run.config.syncOptions ?? {};
     this.availableSyncSteps = this.syncOptions.syncSteps ?? Object.values(SyncSteps);

@@ -12,6 +12,7 @@ import { root } from "#toolkit/classes/registry";
 import { useTexts } from "../../../tests/texts";
 import { ErrorLogManager } from "../errorLog/errorLogManager";
 import { type DataImportConfig, DataImportSyncModule } from "../import/dataImport";
+import { DataMergeSyncModule } from "../import/dataMerge";
 import { NativeSynchronization } from "../nativeRun/nativeSynchronization";
 import { Handler } from "../runs/handler";
 import type { SyncConfig } from "../runs/syncRun";
@@ -204,4 +205,17 @@ test.each<[string, SyncOptions, object | null, object]>([
     ["AccountType", "Contact"],
     ["Contact"],
   ]);
+});
+
+test("configuration may choose what is merged, and how much is imported at once", async () => {
+  const imported = vi.spyOn(DataImportSyncModule, "synchronize").mockImplementation(({ success }) => success?.({}));
+  const merged = vi.spyOn(DataMergeSyncModule, "synchronize").mockImplementation(({ success }) => success?.({}));
+  vi.mocked(AppSyncModule.syncImportData).mockRestore();
+  vi.mocked(AppSyncModule.syncMergeData).mockRestore();
+  vi.spyOn(AppSyncModule, "getModelsToMerge").mockReturnValue(["Activity"]);
+  vi.spyOn(AppSyncModule.defaultSyncOptions, "importPageSize", "get").mockReturnValue(500);
+  applicationConfig.load([{}]);
+  await synchronize({ syncSteps: [ImportData, MergeData] });
+  expect(imported.mock.lastCall?.[0]).toMatchObject({ pageSize: 500 });
+  expect(merged.mock.lastCall?.[0]).toMatchObject({ modelNames: ["Activity"] });
 });

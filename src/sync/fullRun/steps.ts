@@ -1,5 +1,5 @@
 import { isSilence, run } from "#toolkit/answer";
-import { BaseSyncModule } from "../runs/baseSyncModule";
+import { Choices } from "./choices";
 import type { FullRun } from "./fullRun";
 
 export type Step = (sync: FullRun) => Promise<void>;
@@ -8,9 +8,7 @@ export type PublishedStep = (next: () => void, cancelled?: () => void) => void;
 
 /** The module of the full run with its steps, which scripts may replace by name. */
 export function withSteps<Steps extends Record<string, Step>>(steps: Steps) {
-  class Module extends BaseSyncModule {
-    declare static latestSync: FullRun | null;
-  }
+  class Module extends Choices {}
   for (const [name, step] of Object.entries(steps)) {
     const publishedStep = function (this: typeof Module, next: () => void, cancelled?: () => void) {
       const sync = this.latestSync as FullRun;

@@ -53,7 +53,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 async function doStep(name: "syncStructure" | "syncFeatures", config: SyncConfig = {}): Promise<FullRun> {
-  const sync = new FullRun(new SyncRun(config, () => true), null);
+  const sync = new FullRun(new SyncRun(config, () => true), null, AppSyncModule);
   AppSyncModule.latestSync = sync;
   await promised<void>(({ success, cancelled }) => AppSyncModule[name](success, cancelled));
   return sync;

@@ -1,7 +1,6 @@
 import { featureUtils } from "#core/application/featureUtils";
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { systemSettings } from "#core/values/systemSettings";
 import { SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { loginManager } from "#remote/signIn/loginManager";
@@ -53,7 +52,7 @@ export const structureSteps = {
 
   async syncStructure(sync: FullRun): Promise<void> {
     const isNative = featureUtils.useNativeMetadataSync() || featureUtils.useNativeFullSynchronization();
-    if (!shouldSyncStructure(sync)) await readStructure(sync);
+    if (!sync.choices.shouldSyncStructure()) await readStructure(sync);
     else if (isNative) await syncStructureNatively(sync);
     else {
       await describeNativeRevision(sync);
@@ -88,11 +87,6 @@ export const structureSteps = {
 
   loadCustomSchemas,
 };
-
-function shouldSyncStructure({ run }: FullRun): boolean {
-  if (run.runType === RunTypes.Background) return false;
-  return applicationUtils.isAppEmpty() || !systemSettings.getBooleanValue("SyncAppStructureOnce");
-}
 
 async function downloadStructure(sync: FullRun): Promise<void> {
   const { culture, cultureChanged, areFeaturesChanged: featuresChanged } = sync;

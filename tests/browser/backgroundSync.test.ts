@@ -72,9 +72,14 @@ test("in a browser the background is a frame of the main page, which is gone whe
   expect(record).toMatchObject({ isStarted: false, exceptionData: expect.anything() });
 
   expect(await run(false)).toEqual([false, true, [1], "aqua", 40]);
-  await page.evaluate(
-    () => new Promise<void>((success) => (globalThis as Script).Quovane.SyncService.stopSync({ success })),
-  );
-  expect([await page.locator("#syncservice").count(), browser.errors]).toEqual([0, []]);
+  const stop = () =>
+    page.evaluate(() => {
+      const page = globalThis as Script;
+      page.stops ??= 0;
+      return new Promise((resolve) => page.Quovane.SyncService.stopSync({ success: () => resolve(++page.stops) }));
+    });
+  expect([await stop(), await page.locator("#syncservice").count()]).toEqual([1, 0]);
+  await run(false);
+  expect([await stop(), browser.errors]).toEqual([2, []]);
   await browser.close();
 });

@@ -81,7 +81,10 @@ class WebKitSyncServiceManager extends Base implements SyncServiceManager {
 
   /** Ends a run's script context, and tells who waits for that. */
   private removeFrame({ document, SyncServiceData: record }: SharingWindow): void {
-    run(record?.onServiceStop, null, []);
+    const tell = record?.onServiceStop;
+    // The record stays until the next run, of which nobody waits to hear.
+    if (record) record.onServiceStop = null;
+    run(tell, null, []);
     document.getElementById(frameId)?.remove();
   }
 }

@@ -57,3 +57,22 @@ test("details of a record that the user deletes while they are imported go with 
   expect(await world.call(synchronize, {})).toEqual(["success"]);
   await expectAgreement();
 });
+
+test("what the user did before their own contact was merged reaches the server", async () => {
+  await work("Activity", 250, { Title: "New" }, true);
+  beginning.started.server.controls.merge({ model: "Contact", oldId: id(1), newId: id(4) });
+  await expectAgreement();
+  expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+});
+
+test("a new record that has to wait follows the one to which it refers when that is merged", async () => {
+  const { controls } = beginning.started.server;
+  await work("Activity", 250, { Title: "New", Contact: id(3) }, true);
+  controls.rights({ model: "Activity", write: false });
+  controls.merge({ model: "Contact", oldId: id(3), newId: id(1) });
+  controls.merge({ model: "Contact", oldId: id(1), newId: id(4) });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  controls.rights({ model: "Activity", write: true });
+  await expectAgreement();
+  expect(world.rows(`SELECT [ContactId] FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([{ ContactId: id(4) }]);
+});

@@ -5,10 +5,11 @@ import { builtInModels } from "#data/models/systemModels";
 import { DuplicatesHistoryStore } from "#data/stores/duplicatesHistoryStore";
 import { dbExecutor, type StatementResult } from "#database/executor";
 import { sqlValues } from "#database/sql/literals";
-import { encodeName } from "#database/sql/names";
+import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence, promised } from "#toolkit/answer";
+import { find } from "#toolkit/classes/registry";
 import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
-import { neededRecordsSql } from "../import/waitingChanges";
+import { changedRecordsSql, neededRecordsSql } from "../import/waitingChanges";
 import type { FullRun } from "./fullRun";
 
 const modelName = builtInModels.DuplicatesHistory.getName();
@@ -61,7 +62,9 @@ export async function eraseMerged({ mergesReadOn: serverDate }: FullRun): Promis
 /** Answers whether none of them is left. */
 async function eraseAll(): Promise<boolean> {
   const [removals, checks]: [string[], string[]] = [[], []];
-  for (const [model, ids] of mergedIds()) {
+  const merges = readMerged();
+  for (const [model, merged] of merges) {
+    const ids = [...merged.keys()];
     const [table, key] = [encodeName(model.getName()), encodeName(model.PrimaryColumnName ?? "Id")];
     const needed = await neededRecordsSql(model.getName());
     for (let start = 0; start < ids.length; start += idsAtOnce) {
@@ -72,18 +75,54 @@ async function eraseAll(): Promise<boolean> {
   }
   if (removals.length === 0) return true;
   // A transaction that begins with a change answers no rows.
-  await runSqls(removals);
+  await runSqls([...(await redirectingSqls(merges)), ...removals]);
   return (await runSqls(checks)).every(({ rows }) => rows.length === 0);
 }
 
-/** The identifiers as literals, by the models of the application. */
-function mergedIds(): Map<BaseModelClass, string[]> {
-  const found = new Map<BaseModelClass, string[]>();
+/** The identifiers of merged records with those of the records that are left, as literals, by the models of the application. */
+type Merges = ReadonlyMap<BaseModelClass, ReadonlyMap<string, string>>;
+
+function readMerged(): Merges {
+  const found = new Map<BaseModelClass, Map<string, string>>();
   for (const merge of builtInModels.DuplicatesHistory.Store?.getRange() ?? []) {
     const model = modelUtils.getClass(merge.get("SchemaTableName") as string);
     if (!model || model.IsVirtual) continue;
-    const id = sqlValues.convert(merge.get("OldRecordId"), ColumnTypes.guid);
-    found.set(model, [...(found.get(model) ?? []), String(id)]);
+    const [old, left] = ["OldRecordId", "NewRecordId"].map((name) =>
+      String(sqlValues.convert(merge.get(name), ColumnTypes.guid)),
+    ) as [string, string];
+    found.set(model, (found.get(model) ?? new Map()).set(old, left));
   }
   return found;
+}
+
+/**
+ * What still waits for the server refers to the records that are left from now on. Later nobody knows of the merge any more:
+ * the references would count as missing, and new records go for that.
+ */
+async function redirectingSqls(merges: Merges): Promise<string[]> {
+  const [waiting] = await runSqls(["SELECT DISTINCT [ModelName] FROM [SysMobileLog]"]);
+  const { rows } = waiting as StatementResult;
+  const sqls: string[] = [];
+  for (let index = 0; index < rows.length; index++) {
+    const name = String(rows.item(index).ModelName);
+    find<BaseModelClass>(name)?.ColumnConfigs.eachKey((key, column) => {
+      const merged = modelUtils.isLookupColumn(column) && merges.get(find(column.modelName ?? "") as BaseModelClass);
+      if (!merged) return;
+      const stored = encodeColumnName(String(key), true, true);
+      const changed = `[Id] IN (${changedRecordsSql(name)})`;
+      for (const old of merged.keys()) {
+        sqls.push(
+          `UPDATE ${encodeName(name)} SET ${stored} = ${leftOf(old, merged)} WHERE ${stored} = ${old} AND ${changed}`,
+        );
+      }
+    });
+  }
+  return sqls;
+}
+
+/** A record that is left may have been merged itself since. */
+function leftOf(id: string, merged: ReadonlyMap<string, string>): string {
+  let left = id;
+  for (let steps = merged.size; steps > 0; steps--) left = merged.get(left) ?? left;
+  return left;
 }

@@ -16,6 +16,7 @@ const record = {
     reference("Partner", "Account", "maybe"),
     reference("City", "City", null),
     reference("Country", "Country", "merged"),
+    reference("ModifiedBy", "Employee", "merged"),
   ],
 };
 const known: Knowledge = {
@@ -74,6 +75,12 @@ test.each<[string, string, Refusal, Judgement]>([
     "create",
     missing("Country"),
     { is: "repaired", values: { Country: "kept" }, doubtful: [] },
+  ],
+  [
+    "the stamp of a merged contact",
+    "create",
+    missing("Employee"),
+    { is: "repaired", values: { ModifiedBy: "kept" }, doubtful: [] },
   ],
   ["a record that is gone", "update", about("notFound"), { is: "gone" }],
   ["a new record that nobody finds", "create", about("notFound"), refused("ODataItemNotFoundException")],

@@ -134,12 +134,17 @@ function judgeDatabaseRefusal(isNew: boolean, message: string, record: RefusedRe
 function judgeReferences(data: RefusalData, message: string, record: RefusedRecord, known: Knowledge): Judgement {
   const tableName = /dbo\.([a-zA-Z0-9_]+)/.exec(message)?.[1];
   if (!tableName) return { is: "refused", data };
-  const isSuspect = ({ modelName, column }: Reference) =>
-    modelName === tableName && !Object.hasOwn(SystemColumnName, column);
-  const suspects = record.references.filter(isSuspect);
+  const isStamp = ({ column }: Reference) => Object.hasOwn(SystemColumnName, column);
+  const references = record.references.filter(({ modelName }) => modelName === tableName);
+  const suspects = references.filter((reference) => !isStamp(reference));
   const values: Record<string, string> = {};
   const doubtful: DoubtfulRecord[] = [];
   let waits = false;
+  // The user's own contact may have been merged: then all that the user did before bears a stamp that is missing there.
+  for (const { column, id } of references.filter(isStamp)) {
+    const merged = id && known.mergedInto(id);
+    if (merged) values[column] = merged;
+  }
   for (const { column, id } of suspects) {
     if (!id) continue;
     const merged = known.mergedInto(id);

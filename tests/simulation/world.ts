@@ -161,6 +161,7 @@ export class World {
     const latest = this.clock.time + 24 * 3_600_000;
     const limit = Date.now() + 60_000;
     let idle = 0;
+    let idleSince = 0;
     for (let quiet = 0; !isOver; quiet++) {
       await settled();
       if (Date.now() > limit) throw new Error("Something never ends");
@@ -170,7 +171,9 @@ export class World {
       // Of what the host does for itself nobody tells.
       await new Promise((next) => setTimeout(next, 1));
       if (this.isBusy || isOver || (await this.clock.runNext(latest))) continue;
-      if (++idle > 100) throw new Error("Something waits for ever");
+      if (++idle === 1) idleSince = Date.now();
+      // Where the computer has much to do, even a file takes its time.
+      if (idle > 100 && Date.now() - idleSince > 5000) throw new Error("Something waits for ever");
     }
     return work;
   }

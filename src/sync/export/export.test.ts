@@ -139,6 +139,10 @@ describe.each([
     await contact(512, "Two", true);
     expect(await client.export()).toEqual(["success"]);
     controls().merge({ model: "Contact", oldId: id(511), newId: id(512) });
+    // Nobody has read of it.
+    await client.do({ model: "Activity", id: id(504), values: { Title: "Visit", Contact: id(511) }, isNew: true });
+    expect(await client.export()).toEqual(["success"]);
+    expect((await there())[id(504)]).toMatchObject({ Contact: id(512) });
     await client.call(
       ({ store }: Client) => new Promise<void>((done) => new store.DuplicatesHistoryStore().load(() => done())),
     );

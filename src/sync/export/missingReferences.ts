@@ -13,8 +13,9 @@ import { isObstacle } from "./obstacles";
 import { isCreateWaiting } from "./waitingChanges";
 
 /**
- * Looks for the records that the server lacks among those to which a refused one refers, and erases them here. A record that
- * has a section of its own, or that the server has, loses those references and can be sent again; any other is erased as well.
+ * Looks for the records that the server lacks among those to which a refused one refers. The place of one that was merged takes
+ * the one that is left; others are erased here. A record that has a section of its own, or that the server has, loses those
+ * references and can be sent again; any other is erased as well.
  */
 export async function dropMissingReferences(
   logRecord: LogRecord,
@@ -28,10 +29,17 @@ export async function dropMissingReferences(
   const isKept = isModule || logRecord.get("Action") === LogActions.Update;
   // A record that isn't found may have been merged into another: then the reference is still good.
   if (!areMergesRead && !applicationUtils().isOnlineMode()) return "none";
-  let isFound = false;
+  let found: "none" | "cleared" | "dropped" = "none";
   for (const { modelName: referred, columnName, id } of [...doubtful].reverse()) {
     if (!(await isMissing(referred, id))) continue;
-    isFound = true;
+    // The merge may be older than the history that this run has read.
+    const left = await readMergedInto(id);
+    if (left) {
+      record.set(columnName, left);
+      if (found === "none") found = "cleared";
+      continue;
+    }
+    found = isKept ? "cleared" : "dropped";
     const properties = isModule ? { isModule, modelName: referred, columnName } : { isModule, modelName: referred };
     analytics().trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
     if (isKept) {
@@ -40,8 +48,18 @@ export async function dropMissingReferences(
     } else await eraseHere(modelName, recordId);
     await eraseHere(referred, id);
   }
-  if (!isFound) return "none";
-  return isKept ? "cleared" : "dropped";
+  return found;
+}
+
+async function readMergedInto(id: string): Promise<unknown> {
+  try {
+    const [merge] = await readAtServer("DuplicatesHistory", "OldRecordId", id, ["OldRecordId", "NewRecordId"]);
+    return merge?.get("NewRecordId");
+  } catch (error) {
+    if (isSilence(error) || isObstacle(error)) throw error;
+    // Not every server tells everybody of merges.
+    return undefined;
+  }
 }
 
 async function isMissing(modelName: string, id: string): Promise<boolean> {

@@ -14,7 +14,7 @@ import type { SyncConfig, SyncRun } from "../runs/syncRun";
 import { appSyncModule } from "../services/syncModules";
 import { sendFiles } from "./files";
 import { clearDelivered, eraseHere, readLocalRecords, recordWith } from "./localRecords";
-import { dropMissingReferences } from "./missingReferences";
+import { dropMissingReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
 import { type ExportOrder, forgetChanges, takeChanges } from "./waitingChanges";
@@ -196,6 +196,11 @@ export class ChangeExport {
     if (!isIgnorable) return keep(additionalData);
     if (!isNotActual && !isResolved) return "done";
     if (isNotActual && !doubtful) {
+      const left = mayRepeat && (await readMergedInto(record.getPrimaryColumnValue() as string));
+      if (left) {
+        record.set(record.self.PrimaryColumnName ?? "Id", left);
+        return "again";
+      }
       await eraseHere(record.modelName, logRecord.get("RecordId") as string);
       await forgetChanges([logRecord]);
       return "over";

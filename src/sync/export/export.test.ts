@@ -142,14 +142,16 @@ describe.each([
     // Nobody has read of it.
     await client.do({ model: "Activity", id: id(504), values: { Title: "Visit", Contact: id(511) }, isNew: true });
     expect(await client.export()).toEqual(["success"]);
-    expect((await there())[id(504)]).toMatchObject({ Contact: id(512) });
+    await contact(511, "Mine", false);
+    expect(await client.export()).toEqual(["success"]);
+    expect(await there()).toMatchObject({ [id(512)]: { Name: "Mine" }, [id(504)]: { Contact: id(512) } });
     await client.call(
       ({ store }: Client) => new Promise<void>((done) => new store.DuplicatesHistoryStore().load(() => done())),
     );
-    await contact(511, "Mine", false);
+    await contact(511, "Mine, too", false);
     await client.do({ model: "Activity", id: id(503), values: { Title: "Call", Contact: id(511) }, isNew: true });
     expect(await client.export()).toEqual(["success"]);
-    expect(await there()).toMatchObject({ [id(512)]: { Name: "Mine" }, [id(503)]: { Contact: id(512) } });
+    expect(await there()).toMatchObject({ [id(512)]: { Name: "Mine, too" }, [id(503)]: { Contact: id(512) } });
   });
 
   test("what depends on a refused change waits with it, and the user is told why", async () => {

@@ -51,7 +51,8 @@ export async function dropMissingReferences(
   return found;
 }
 
-async function readMergedInto(id: string): Promise<unknown> {
+/** Asks the server into which record it has merged another. */
+export async function readMergedInto(id: string): Promise<unknown> {
   try {
     const [merge] = await readAtServer("DuplicatesHistory", "OldRecordId", id, ["OldRecordId", "NewRecordId"]);
     return merge?.get("NewRecordId");

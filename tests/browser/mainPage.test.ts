@@ -67,6 +67,38 @@ describe("on a phone", () => {
     }
   });
 
+  test("the second tap of a hasty finger reaches neither what passes beneath it nor the page below", async () => {
+    await start("phone");
+    await entry("Contact").tap();
+    await settle();
+    const hamburger = [28, 28] as const;
+    const twice = async ([x, y]: readonly [number, number], between = "0") => {
+      await page.touchscreen.tap(x, y);
+      await run(between);
+      await page.touchscreen.tap(x, y);
+      await settle();
+    };
+    await run("void (Quovane.PageNavigator.on('navigate', () => void steps.push('navigate')), steps.splice(0))");
+    await twice(hamburger);
+    expect(await run("[view.isMenuClosed, steps]")).toEqual([false, []]);
+
+    // The page's scripts are still loading when the menu has gone.
+    await run(`{
+      Quovane.PageCache.clear();
+      Quovane.StructureLoader.loadPage = ({ success }) => void (globalThis.come = success);
+      Quovane.LastLoadedPageData = { controllerName: "Test.controller.AccountGrid", viewXClass: "Test.view.AccountGrid" };
+      document.getElementById("ContactGrid").addEventListener("touchstart", () => steps.push("touched"));
+    }`);
+    const { x, y } = (await entry("Account").boundingBox()) as { x: number; y: number };
+    await twice([x + 40, y + 20], "stage.settle()");
+    await run("come()");
+    await settle();
+    expect(await run("[shown(), steps.filter((step) => /navigate|touched/.test(step))]")).toEqual([
+      ["AccountGrid"],
+      ["navigate"],
+    ]);
+  });
+
   test("pages slide, and whoever goes on meanwhile comes where they wanted", async () => {
     await start("phone");
     await entry("Contact").tap();

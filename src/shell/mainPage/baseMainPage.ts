@@ -63,6 +63,7 @@ export class BaseMainPage extends options(Container, {
   private veil!: HTMLElement;
   private slide!: MenuSlide;
   private readonly unmasking = new Delay(() => this.card.setMasked(false));
+  private readonly touchHold = new Delay(() => this.removeCls("x-touch-held"));
 
   protected override createElement(): HTMLElement {
     const element = super.createElement();
@@ -77,6 +78,7 @@ export class BaseMainPage extends options(Container, {
     pageNavigator.on("navigate", this.onNavigate, this);
     viewport.on("orientationchange", this.onOrientationChange, this);
     this.own(() => this.unmasking.cancel());
+    this.own(() => this.touchHold.cancel());
   }
 
   // What it is made of
@@ -164,9 +166,12 @@ export class BaseMainPage extends options(Container, {
   }
 
   /** The menu goes as soon as it is touched, and then the entry's page comes. */
-  onMenuItemTap(_menu: MainMenu, _index: number, _row: unknown, _record: unknown, event: Gesture): void {
-    this.toggleMenu();
+  onMenuItemTap(_menu: MainMenu, _index: number, _row: unknown, _record: unknown, event: Gesture): boolean {
     event.stop();
+    // The second tap of a hasty finger isn't meant for the entry that passes beneath it.
+    if (this.slide.isMoving && !this.cardIsEmpty) return false;
+    this.toggleMenu();
+    return true;
   }
 
   // Opening and closing the menu
@@ -192,7 +197,9 @@ export class BaseMainPage extends options(Container, {
 
   /** Runs when the router leaves "menu"; a duration of 0 closes it at once. */
   closeMenu(duration?: number): void {
+    this.routeBackOnAnimationEnd = false;
     this.setCardMasked(false);
+    this.holdTouches(this.duration);
     this.isMenuClosed = true;
     this.slideMenu(this.slide.closed, duration);
   }
@@ -222,8 +229,19 @@ export class BaseMainPage extends options(Container, {
       if (card.isMasked()) this.unmasking.start(unmaskTime);
     } else if (card.getInnerItems().length > 0) {
       card.setMasked(true);
-      for (const event of ["tap", "swipe"]) card.getMask()?.on(event, this.toggleMenu, this, { order: "before" });
+      card.getMask()?.on("tap", this.onMaskTap, this, { order: "before" });
+      card.getMask()?.on("swipe", this.toggleMenu, this, { order: "before" });
     }
+  }
+
+  private onMaskTap(): void {
+    if (!this.slide.isMoving) this.toggleMenu();
+  }
+
+  /** Whoever touches the page so soon means what was there before. */
+  private holdTouches(duration: number): void {
+    this.addCls("x-touch-held");
+    this.touchHold.start(duration);
   }
 
   // Pages
@@ -240,6 +258,7 @@ export class BaseMainPage extends options(Container, {
     const isAnimated = direction && this.isAnimated(page) && this.hasChildElements();
     const change = isAnimated ? { direction, done } : null;
     this.setConfig({ cardIsEmpty: false });
+    this.holdTouches(this.defaultAnimation.duration);
     if (typeof page === "string") this.showBasePage(page, change);
     else this.doActiveConfigurationPage(page, change, pageOptions);
     if (!change) done();

@@ -141,7 +141,7 @@ export class MainPageController
       open(known.initialConfig);
       return;
     }
-    this.awaited = config;
+    this.setAwaited(config);
     const success = () => {
       const classes = root.LastLoadedPageData as PageClasses;
       pageCache.addItem(pageName, classes);
@@ -153,14 +153,20 @@ export class MainPageController
     structureLoader.loadPage({ pageName, success, failure });
   }
 
+  /** The page below can't be used any more: a record opened from it would come after a page that never came. */
+  private setAwaited(config: PageSettings | null): void {
+    this.awaited = config;
+    this.getView()?.element.toggleCls("x-page-awaited", config !== null);
+  }
+
   private forward(config: PageSettings): void {
-    this.awaited = null;
+    this.setAwaited(null);
     pageNavigator.forward(config);
   }
 
   /** The page that was chosen doesn't come: the user can choose it again, or another one. */
   private onPageFailure(exception: Error): void {
-    this.awaited = null;
+    this.setAwaited(null);
     // Who opened it may have covered the screen until it comes.
     busyMask.hide({ force: true });
     const view = this.getView();
@@ -188,14 +194,14 @@ export class MainPageController
   }
 
   unloadLastPage(): void {
-    if (this.awaited) this.awaited = null;
+    if (this.awaited) this.setAwaited(null);
     else pageNavigator.backward();
   }
 
   // Pages that stand outside the history
 
   setBasePage(name: string, options?: BasePageOptions): void {
-    this.awaited = null;
+    this.setAwaited(null);
     pageNavigator.setActiveBasePage(name, options);
   }
 

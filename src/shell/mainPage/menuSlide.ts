@@ -17,9 +17,13 @@ export class MenuSlide {
     this.moveTo(this.closed);
   }
 
+  get isMoving(): boolean {
+    return this.motions.length > 0;
+  }
+
   /** Where it is seen at this moment. */
   get offset(): number {
-    return this.motions.length > 0 ? new DOMMatrixReadOnly(getComputedStyle(this.menu).transform).m41 : this.place;
+    return this.isMoving ? new DOMMatrixReadOnly(getComputedStyle(this.menu).transform).m41 : this.place;
   }
 
   /** Puts it there at once. A slide under way ends untold. */

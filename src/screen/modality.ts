@@ -1,3 +1,5 @@
+import { oncePainted } from "./painted";
+
 /** The modal components that lie over an element. */
 const covers = new Map<Element, Set<Element>>();
 
@@ -34,8 +36,10 @@ export function makeModal(dialog: HTMLElement): () => void {
   dialog.toggleAttribute("inert", false);
   for (const element of covered) cover(element, dialog);
   dialog.tabIndex = -1;
-  dialog.focus({ preventScroll: true });
+  // To move the focus the browser has to lay out the page, which would delay the first picture of what is shown.
+  const stayAway = oncePainted(() => dialog.focus({ preventScroll: true }));
   return () => {
+    stayAway();
     const hadFocus = dialog.contains(document.activeElement) || document.activeElement === document.body;
     for (const element of covered) uncover(element, dialog);
     if (hadFocus && before instanceof HTMLElement && before !== document.body) before.focus({ preventScroll: true });

@@ -6,7 +6,6 @@ import { Container } from "./container";
 import type { Direction } from "./gestures";
 import { Mask } from "./masks/mask";
 import { makeModal } from "./modality";
-import { oncePainted } from "./painted";
 import { viewport } from "./viewport";
 
 type Side = "left" | "right" | "top" | "bottom" | "up" | "down";
@@ -107,14 +106,7 @@ export class Sheet extends options(Container, {
       this.veilEnd.start(veilTime);
     } else veil?.removeCls(["x-mask-leaving", "x-mask-gone"]).setConfig({ hidden });
     this.leaveModal?.();
-    this.leaveModal = !hidden && this.modal ? this.becomeModal() : null;
-  }
-
-  /** Until it is seen the veil is enough: to move the focus has the browser lay out the page, which would delay the picture. */
-  private becomeModal(): () => void {
-    return oncePainted(() => {
-      this.leaveModal = makeModal(this.element.dom);
-    });
+    this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
   }
 
   /** What is shown last lies over what was shown before. */

@@ -5,7 +5,8 @@ import { Phone } from "./phone";
 /** The client in Chromium, which reaches its device over loopback. */
 async function pageClient(variant: Variant): Promise<Client> {
   const phone = new Phone({ query: variant === "browser" ? "platform=webkit" : "" });
-  const page = await phone.open();
+  // The main page itself leads a device without a user to the sign-in.
+  const page = await phone.open("gallery.html");
   return {
     run: (work, argument) => page.evaluate(work as never, argument as never),
     control: (name, ...args) => phone.control(name, ...args),

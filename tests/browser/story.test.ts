@@ -111,6 +111,67 @@ test("whoever works online finds folders, records and totals at the server, and 
   expect(phone.errors).toEqual([]);
 }, 180_000);
 
+const hybrid = ["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"];
+
+test("where the records are at the server, those that the user has opened are there without a connection, and can be changed", async () => {
+  phone = new Phone();
+  const page = await phone.open("LoginPage.html");
+  await button(page, "Continue").waitFor();
+  await control(page, "setting", { code: "MobileApplicationMode", value: ApplicationMode.Online });
+  for (const code of hybrid) await control(page, "feature", { code, state: 1 });
+  await button(page, "Continue").tap();
+  await signIn(page, "ann", inject("password"));
+  await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+  const shown = (selector: string) => page.locator(selector).filter({ visible: true });
+  const field = (name: string) => page.getByRole("textbox", { name }).filter({ visible: true });
+  const name = await openSection(page, "Contact", "Contacts");
+  await page.getByText(name).tap();
+  const recents = () => phone.control("database", "SELECT IsValid FROM SysMobileRecents");
+  await expect.poll(recents).toEqual([{ IsValid: 1 }]);
+
+  await phone.control("connection", "none");
+  await page.route(/\/server\//, (route) => route.abort());
+  await page.reload();
+  expect(await openSection(page, "Contact", "Contacts")).toBe(name);
+  await page.getByText("Recently viewed").waitFor();
+  await page.getByText(name).tap();
+  await shown('[data-item-marker="edit"]').first().tap();
+  await button(page, "Save").waitFor();
+  await arrive(page);
+  await expect.poll(() => field("Job title").inputValue()).not.toBe("");
+  await field("Job title").fill("Odd-job man");
+  await button(page, "Save").tap();
+  await shown('[data-item-marker="edit"]').first().waitFor();
+  await arrive(page);
+  await expect.poll(() => field("Job title").inputValue()).toBe("Odd-job man");
+  await page.evaluate("Quovane.Router.back()");
+  await arrive(page);
+  await button(page, "Add").filter({ visible: true }).tap();
+  await button(page, "Save").waitFor();
+  await arrive(page);
+  await shown(".x-base-page input").first().fill("Cy New");
+  await field("Email").first().fill("cy@example.com");
+  await button(page, "Save").tap();
+  await shown('[data-item-marker="edit"]').first().waitFor();
+  await arrive(page);
+  await page.evaluate("Quovane.Router.back()");
+  const titles = () => shown(".x-base-page .x-list-title").allInnerTexts();
+  await expect.poll(titles).toEqual(["Cy New", name]);
+
+  await page.unroute(/\/server\//);
+  await phone.control("connection", "wifi");
+  const readSent = () =>
+    page.evaluate(async () => {
+      const { DataUtils, Filter } = (globalThis as unknown as { Quovane: any }).Quovane;
+      const filters = new Filter({ property: "Email", value: "cy@example.com" });
+      const others = new Filter({ property: "JobTitle", value: "Odd-job man" });
+      const read = (filters: unknown) => DataUtils.load({ modelName: "Contact", filters, proxyType: 1 });
+      return (await Promise.all([read(filters), read(others)])).flat().map((record) => record.get("Name"));
+    });
+  await expect.poll(readSent).toEqual(["Cy New", name]);
+  expect(phone.errors).toEqual([]);
+}, 180_000);
+
 test("servers are offered as the user types, and quick taps on the version switch developer mode", async () => {
   phone = new Phone();
   const page = await phone.open("LoginPage.html");

@@ -68,6 +68,7 @@ const standard = {
     Contact: {
       RequiredModels: ["Account", "ContactCommunication", "CommunicationType", "ContactFile", "City", "Country"],
       ModelExtensions: ["MobileContactModelConfig", "MobileContactRules"],
+      CacheConfig: { AssociatedModels: ["Activity"] },
     },
     // What the lists of details show has pages, too.
     ContactFile: { RequiredModels: ["Contact"] },

@@ -1,4 +1,5 @@
 import type { Company } from "../dev/server/company/company";
+import type { Controls } from "../dev/server/controls/controls";
 import { smallCompany } from "../dev/server/tests/smallCompany";
 import { SynchronizingClient } from "./synchronizingClient";
 
@@ -45,11 +46,16 @@ export const hybridCompany: Company = {
 
 const switches = ["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"];
 
+/** Has the server's clients keep only what their users open. */
+export function goHybrid(controls: Controls): void {
+  controls.setting({ code: "MobileApplicationMode", value: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" });
+  for (const code of switches) controls.feature({ code, state: 1 });
+}
+
 /** A client whose records are at the server, but for those that its user has opened: these it keeps, and works with. */
 export async function startHybrid(): Promise<SynchronizingClient> {
   const client = await SynchronizingClient.start(hybridCompany);
-  client.controls.setting({ code: "MobileApplicationMode", value: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" });
-  for (const code of switches) client.controls.feature({ code, state: 1 });
+  goHybrid(client.controls);
   const { end, result } = await client.synchronize();
   if (end !== "success") throw new Error(`The first synchronization ended in ${end}: ${result}`);
   await restartHybrid(client);
@@ -61,15 +67,17 @@ export async function restartHybrid(client: SynchronizingClient): Promise<void> 
   await client.call(loadPages);
 }
 
-/** What opening the first page does. */
-async function loadPages(Quovane: Client): Promise<void> {
+/** What opening the first pages does, after each start once. */
+export async function loadPages(Quovane: Client): Promise<void> {
   const { StructureLoader, ApplicationConfig, sdk, model, Association } = Quovane;
+  if (!model.Contact || model.Contact.getAssociations().get("Numbers")) return;
   Quovane.ServerInfo.initialize(Quovane.CurrentUserInfo.productInfo);
   const pageConfig = { modelName: "Contact", modelConfig: ApplicationConfig.getModelConfig("Contact") };
   await new Promise<void>((success) => StructureLoader.loadModuleSchemas({ pageConfig, success }));
   const { modelName, primaryKey, foreignKey, name } = sdk.RecordPage.getColumnSets("Contact").get("Numbers");
   const models = { ownerModel: "Contact", associatedModel: modelName };
   model.Contact.getAssociations().add(new Association({ ...models, primaryKey, foreignKey, name }));
+  for (const name of ["Contact", "Account"]) Quovane.ModelCache.getManager(name);
 }
 
 /** Opens a record as its page does; answers where it was read, and what it holds. */
@@ -82,7 +90,7 @@ export async function open(Quovane: Client, modelName: string, id: string) {
     model[modelName].load(id, { queryConfig, proxyType: isKept ? 2 : null, success, failure }),
   );
   await manager.putRecord(record);
-  const numbers = record.getAssociationStore("Numbers").getRange();
+  const numbers = modelName === "Contact" ? record.getAssociationStore("Numbers").getRange() : [];
   return { isKept, name: record.get("Name"), numbers: numbers.map((number: Client) => number.get("Number")) };
 }
 
@@ -117,11 +125,12 @@ export async function list(Quovane: Client, modelName: string): Promise<string[]
 export function refresh({ ModelCache }: Client, modelName: string): Promise<unknown> {
   return new Promise((resolve) => {
     const told: unknown[] = [];
-    ModelCache.getManager(modelName).synchronizeToCache({
+    const synchronized = ModelCache.getManager(modelName).synchronizeToCache({
       cancellationId: "list",
       mainModelSynchronized: (hasChanges: boolean) => told.push(hasChanges),
       associatedModelsSynchronized: (hasChanges: boolean) => resolve([...told, hasChanges]),
       failure: (exception: Client) => resolve([...told, exception.self.name]),
     });
+    synchronized.catch(() => resolve([...told, "cancelled"]));
   });
 }

@@ -58,9 +58,13 @@ export class History {
     };
   }
 
+  nextPlace(): number {
+    return ++this.places;
+  }
+
   /** Notes what the user has done. */
-  add(deed: Omit<Deed, "place">): void {
-    this.done.push({ ...deed, place: ++this.places });
+  add(deed: Omit<Deed, "place">, place = this.nextPlace()): void {
+    this.done.push({ ...deed, place });
   }
 
   private write(model: string, id: string, values: Values | null, isNew = false): void {

@@ -2,6 +2,7 @@ import type { Column, Model } from "../../dev/server/store/model";
 import { Chance } from "./chance";
 import { company, names } from "./company";
 import { History } from "./history";
+import { HybridUser, prepareHybrid } from "./hybrid";
 import { type Trouble, troubles } from "./network";
 import { synchronize } from "./synchronization";
 import { findFaults } from "./verdict";
@@ -28,11 +29,18 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
   const ways = new Chance(`${seed} ways`);
   const [isEmpty, isBatch] = [ways.once(6), ways.once(2)];
   const options = { useSkipToken: ways.once(2), importPageSize: 2 + ways.below(4), pagesInImportTransaction: 2 };
-  note({ isEmpty, isBatch, ...options });
-  const world = await beginning.start(String(seed), isEmpty);
+  // Servers of an older version have no recent records.
+  const isHybrid = isBatch && ways.once(3);
+  note({ isEmpty, isBatch, isHybrid, ...options });
+  const world = await beginning.start(String(seed), isEmpty || isHybrid);
   try {
     if (!isBatch) beginning.started.server.controls.version({ version: "7.10.2" });
-    const simulation = new Simulation(world, seed, options, note, tell);
+    if (isHybrid) {
+      prepareHybrid(world);
+      note("synchronize", await world.call(synchronize, options));
+      await world.restart();
+    }
+    const simulation = new Simulation(world, seed, options, isHybrid, note, tell);
     return { story, faults: await simulation.run() };
   } catch (error) {
     return { story, faults: [describe(error)] };
@@ -51,11 +59,12 @@ class Simulation {
     private readonly world: World,
     seed: number,
     private readonly options: object,
+    isHybrid: boolean,
     private readonly note: (...told: unknown[]) => void,
     private readonly tell?: (line: string) => void,
   ) {
     this.history = new History(world.started.server);
-    this.user = new User(new Chance(`${seed} user`), this.history, world);
+    this.user = new (isHybrid ? HybridUser : User)(new Chance(`${seed} user`), this.history, world);
     this.others = new Others(new Chance(`${seed} others`), this.history, world);
     this.fate = new Chance(`${seed} fate`);
   }
@@ -71,7 +80,8 @@ class Simulation {
       world.clock.time += 60_000;
       note("synchronize", await world.call(synchronize, this.options));
     }
-    return findFaults(world, this.history);
+    if (this.user instanceof HybridUser) note("refresh", await this.user.refreshAll());
+    return findFaults(world, this.history, this.user instanceof HybridUser);
   }
 
   private async workAWhile(): Promise<void> {
@@ -106,6 +116,7 @@ class Simulation {
     const killAt = kind === "killed" ? 1 + fate.below(150) : 0;
     note("synchronize", kind, killAt || `${at}-${at + times - 1}`);
     let [calls, requests] = [0, 0];
+    if (this.user instanceof HybridUser) this.user.isOnline = false;
     world.onHostCall = () => {
       if (++calls === killAt) world.kill();
     };
@@ -126,8 +137,11 @@ class Simulation {
     note("  ended", end === killed ? "killed" : end, calls);
     world.onHostCall = () => {};
     world.network.watch = async () => undefined;
+    if (this.user instanceof HybridUser) this.user.isOnline = true;
     for (const model of ["Contact", "Activity", "*"]) controls.rights({ model, write: true, delete: true });
-    if (end === killed || fate.once(8)) await world.restart();
+    const isOver = end === killed || fate.once(8);
+    // Pages begin anew after a synchronization, or they would go on with scripts that have changed.
+    if (isOver || this.user instanceof HybridUser) await world.restart();
   }
 }
 

@@ -7,6 +7,9 @@ import type { Client, World } from "./world";
 type Values = Record<string, unknown>;
 type Records = Record<string, Values>;
 
+/** What is kept of a record that was opened. */
+const shown = ["Name", "Account", "Owner", "Photo", "Email", "PrimaryContact", "Number", "Contact"];
+
 /** Both sides once they have had the time to agree, and what led there. */
 class Aftermath {
   readonly faults: string[] = [];
@@ -53,6 +56,20 @@ class Aftermath {
       else if (theirs && JSON.stringify(mine) !== JSON.stringify(theirs))
         this.blame("The sides differ in", id, mine, theirs);
     }
+  }
+
+  /** Of an application that keeps only what its user has opened: that is as the server has it. */
+  checkKept(recents: readonly Values[]): void {
+    const { here, there, waiting } = this;
+    const kept = new Set(recents.map(({ RecordId }) => RecordId));
+    for (const [id, mine] of Object.entries(here)) {
+      const isDetail = mine.model === "ContactCommunication" && kept.has(mine.Contact);
+      if (waiting.has(id) || !(kept.has(id) || isDetail)) continue;
+      const theirs = there[id];
+      const differs = shown.some((name) => (mine[name] || null) !== (theirs?.[name] || null));
+      if (differs) this.blame("What is kept differs from what the server has in", id, mine, theirs);
+    }
+    for (const id of kept) if (!here[id as string]) this.blame("What counts as kept isn't there:", id);
   }
 
   checkDeeds(): void {
@@ -159,7 +176,7 @@ const textOf = (value: unknown) =>
   value instanceof Uint8Array ? Buffer.from(value).toString() : String(value ?? null);
 
 /** Says what was lost, doubled or left different. */
-export async function findFaults(world: World, history: History): Promise<readonly string[]> {
+export async function findFaults(world: World, history: History, isHybrid = false): Promise<readonly string[]> {
   const [here, there]: [Records, Records] = [{}, {}];
   for (const name of names) {
     Object.assign(here, await world.call(read, name, "qvsql"));
@@ -175,7 +192,8 @@ export async function findFaults(world: World, history: History): Promise<readon
   const explained = new Set(world.rows("SELECT * FROM [SysMobileSyncErrorLog]").flatMap(Object.values));
   const aftermath = new Aftermath(here, there, changes, explained, history);
   aftermath.checkWaiting();
-  aftermath.checkRecords();
+  if (isHybrid) aftermath.checkKept(world.rows("SELECT [RecordId] FROM [SysMobileRecents]"));
+  else aftermath.checkRecords();
   aftermath.checkDeeds();
   aftermath.checkOthers();
   aftermath.checkDoubles();

@@ -66,7 +66,7 @@ export class User extends Worker {
   constructor(
     chance: Chance,
     history: History,
-    private readonly world: World,
+    protected readonly world: World,
   ) {
     super(chance, history, "Mine", 10_000);
   }
@@ -95,10 +95,12 @@ export class User extends Worker {
     }
     // Nobody can say to whom a detail belongs that has no contact.
     if (isNew && details.includes(model) && !deeds[0]?.values?.Contact) return "nothing";
+    // What is sent at once arrives after this.
+    const place = this.history.nextPlace();
     const done = await this.world.call(write, deeds);
     if (done === killed || !done) return "nothing";
     this.recent = [{ model, id }, ...this.recent].slice(0, 4);
-    for (const deed of done as typeof deeds) this.history.add(deed);
+    for (const deed of done as typeof deeds) this.history.add(deed, place);
     return done;
   }
 }

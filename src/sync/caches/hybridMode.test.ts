@@ -47,7 +47,11 @@ test("what the user has opened is there without a connection, and what is saved 
 });
 
 test("what is kept becomes what the server has, except where the user's changes wait", async () => {
-  for (const number of [2, 3, 4, 1]) await client.call(open, "Contact", id(number));
+  await client.call(open, "Contact", id(4));
+  // It has no account; pictures belong to no contact.
+  const belonging = ["Account", "SysImage"].map((name) => rows(`SELECT [Name] FROM [${name}]`));
+  expect(belonging).toEqual([[], [{ Name: "ann.png" }]]);
+  for (const number of [2, 3, 1]) await client.call(open, "Contact", id(number));
   expect(await client.call(refresh, "Contact")).toEqual([true, true]);
   expect(await client.call(refresh, "Contact")).toEqual([false, false]);
 

@@ -39,5 +39,9 @@ export const { getActualException } = replaceable("Quovane.util.Sync", {
   },
 });
 
-// Scripts know the table by other names, too.
-enter(namespace("Quovane.util.Sync"), ["Quovane.SyncUtils", "Quovane.MobileSettingsPageControllerSyncManager"]);
+// Scripts know the table as a class, and by other names, too.
+enter(namespace("Quovane.util.Sync"), [
+  "Quovane.util.Sync",
+  "Quovane.SyncUtils",
+  "Quovane.MobileSettingsPageControllerSyncManager",
+]);

@@ -119,7 +119,8 @@ export function override(name: string | AnyClass, { statics = {}, ...operations 
   const found = typeof name === "string" ? find<AnyClass | Base>(name) : name;
   if (!found) throw new TypeError(`There is no class "${name}" whose operations could be replaced`);
   addOperations(typeof found === "function" ? found.prototype : found, operations);
-  if (typeof found === "function") addOperations(found, statics, false);
+  // A table of functions is to scripts a class that has nothing but statics.
+  if (!(found instanceof Base)) addOperations(found, statics, false);
 }
 
 /** The body of operations that subclasses have to write: it is told which operation it stands for. */

@@ -31,6 +31,13 @@ test("modules call what scripts put in the place of a function, whichever of its
     },
   });
   expect([shout("you"), Quovane.util.sayHello("you")]).toEqual(["HELLO YOU THERE!", "HELLO YOU THERE"]);
+  const statics = {
+    greet(this: { callBase(name: string): string }, name: string) {
+      return `${this.callBase(name)}?`;
+    },
+  };
+  override("Quovane.util.String", { statics });
+  expect(shout("you")).toBe("HELLO YOU THERE?!");
 });
 
 test("a function can't take the name of another", () => {

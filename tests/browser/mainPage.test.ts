@@ -292,7 +292,11 @@ describe("on a tablet", () => {
     expect(widths[1] / widths[0]).toBeCloseTo(1.5, 1);
     await turn(768, 1024);
     expect(await run("[shown(), view.mode]")).toEqual([["ContactPreview"], "SinglePage"]);
+    await run("view.toggleMenu()");
     await turn(1024, 768);
+    await page.touchscreen.tap(900, 400);
+    await settle();
+    expect(await run("view.isMenuClosed")).toBe(true);
     await openRecord("DealEdit");
     await run("Quovane.Router.back()");
     expect(await run("shown()")).toEqual(["ContactGrid", "ContactPreview"]);

@@ -75,6 +75,8 @@ export class TabletMainPage extends BaseMainPage {
 
   override onOrientationChange(): void {
     this.updateMode();
+    // The page beside the open menu stays dimmed: a touch there closes the menu, as before.
+    if (!this.isMenuClosed) this.setCardMasked(true);
     const isCovered = this.mode === ViewModes.SinglePage && !this.getSecondaryContainer().hidden;
     this.getPrimaryContainer().setConfig({ hidden: isCovered || !this.hasPrimaryContainerItems() });
   }

@@ -7,7 +7,7 @@ layer.setAttribute("role", "status");
 // Nothing modal on the page keeps fingers from it.
 layer.dataset.besideModal = "";
 layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;align-items:center;justify-content:center;
-  font:16px/1.5 system-ui,sans-serif;touch-action:none`;
+  font:16px/1.5 Roboto,"Segoe UI","Helvetica Neue",Arial,sans-serif;touch-action:none`;
 /** It keeps its size while the texts change. */
 const card = layer.appendChild(document.createElement("div"));
 card.style.cssText = `display:grid;justify-items:center;align-content:center;gap:20px;width:min(280px,80%);min-height:184px;

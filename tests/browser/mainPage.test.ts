@@ -37,7 +37,12 @@ describe("on a phone", () => {
     await run("Quovane.Router.back()");
     await settle();
     expect(await state()).toEqual(open);
+    await run("Quovane.Viewport.addCls('qv-dev-mode'); void 0");
+    const banner = "getComputedStyle(document.querySelector('.x-navigation-list .x-list-head'), '::before').content";
+    expect(await run(banner)).toContain("Developer mode is on");
     await entry("Contact").tap();
+    const veil = "getComputedStyle(document.querySelector('.x-navigation-veil')).backgroundColor";
+    expect(await run(veil)).toBe("rgba(0, 0, 0, 0)");
     await settle();
     expect(await state()).toEqual([true, -256, ["ContactGrid"]]);
     expect(await run("[steps, routes.getLength(), view.getSelectedMenuItem().get('modelName')]")).toEqual([

@@ -139,10 +139,6 @@ export class BaseMainPage extends options(Container, {
     this.startPageName = startPageName;
   }
 
-  updateCardIsEmpty(isEmpty: boolean | null): void {
-    this.element.toggleCls("x-card-empty", isEmpty === true);
-  }
-
   // The menu's entries
 
   setStartPageName(name: string): void {
@@ -190,6 +186,8 @@ export class BaseMainPage extends options(Container, {
   openMenu(duration?: number): void {
     this.menuList.show();
     this.addCls("x-menu-shown");
+    // Until the menu has gone: the first page would else come out of the dark.
+    this.element.toggleCls("x-card-empty", this.cardIsEmpty === true);
     this.setCardMasked(true);
     this.isMenuClosed = false;
     this.slideMenu(0, duration);

@@ -114,8 +114,7 @@ export class TabletMainPage extends BaseMainPage {
 
   // Before there is a page
 
-  override updateCardIsEmpty(isEmpty: boolean | null): void {
-    super.updateCardIsEmpty(isEmpty);
+  updateCardIsEmpty(isEmpty: boolean | null): void {
     if (isEmpty) {
       const label = Label.create({ cls: "x-empty-card-label", text: text("Sys.MainPageView.EmptyCard.SelectSection") });
       this.emptyCard ??= Container.create({

@@ -1,10 +1,11 @@
+import { logger } from "#core/log/logger";
 import { findText } from "#core/texts/texts";
 import type { BaseMenuAction } from "#pages/actions/menuActions";
 import { images } from "#remote/files/images";
 import { menus } from "#sdk/menus";
 import { applicationConfig, type MenuAction } from "#structure/applicationConfig";
 import type { ModuleEntry } from "#structure/manifest";
-import { createByName } from "#toolkit/classes/registry";
+import { createByName, find } from "#toolkit/classes/registry";
 
 /** An entry of the main menu: a section, or an action. */
 export interface MenuItem {
@@ -57,14 +58,18 @@ function sectionItem({ Title = "", Model: modelName = "" }: ModuleEntry): MenuIt
   return { title: Title, modelName, isModule: true, iconStyle, markerValue: modelName };
 }
 
-/** The menu's actions in the order of their positions. */
+/** The menu's actions in the order of their positions. The menu can do without one whose class is missing. */
 export function readActions(): MenuItem[] {
   const { menuActions } = applicationConfig;
   menuActions.sort();
-  return menuActions
-    .getRange()
-    .filter(({ actionClassName }) => actionClassName)
-    .map(actionItem);
+  return menuActions.getRange().filter(hasClass).map(actionItem);
+}
+
+function hasClass({ name, actionClassName }: MenuAction): boolean {
+  if (!actionClassName) return false;
+  const isThere = find(actionClassName) !== undefined;
+  if (!isThere) logger.error(`The menu's action "${name}" has no class "${actionClassName}"`);
+  return isThere;
 }
 
 function actionItem(config: MenuAction): MenuItem {

@@ -208,6 +208,18 @@ test("when the server asks anew who the user is, the page starts again after the
   expect(await run("steps")).toEqual(["login", "reload"]);
 });
 
+test("whoever doesn't sign in anew comes back to the page before, as it was", async () => {
+  await start("tablet");
+  await run("Quovane.BaseLauncher.initializeRoutes(() => {})");
+  await entry("Contact").tap();
+  await settle();
+  await run("Quovane.Application.handleAuthenticationFailure()");
+  await settle();
+  await page.locator("#CredentialsPage").getByRole("button").first().tap();
+  await settle();
+  expect(await run("[shown(), view.isMenuClosed, view.cardIsEmpty]")).toEqual([["ContactGrid"], true, false]);
+});
+
 test("an invitation goes with a tap beside it, and each is a new one", async () => {
   await start("phone");
   await run(`{

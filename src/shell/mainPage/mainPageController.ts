@@ -64,6 +64,8 @@ export class MainPageController
 
   /** The start: the menu opens, and nothing else until the user chooses. */
   onViewShowed(view: BaseMainPage): void {
+    // Whoever comes back from a sign-in page sees again what they left.
+    if (view.cardIsEmpty !== null) return;
     view.setConfig({ cardIsEmpty: true });
     view.toggleMenu();
     this.checkSyncConflicts();

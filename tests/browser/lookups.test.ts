@@ -159,6 +159,16 @@ describe("the picker of a lookup", () => {
     expect([await message.isVisible(), await run("return reads.length")]).toEqual([false, 1]);
   });
 
+  test("doesn't come over another page that was chosen while the model's modules were loading", async () => {
+    await run(`const { loadModuleSchemas } = Quovane.StructureLoader;
+      Quovane.StructureLoader.loadModuleSchemas = (config) => { loaded = config.success; };
+      field.showPicker();
+      Quovane.StructureLoader.loadModuleSchemas = loadModuleSchemas;
+      Quovane.Viewport.setActiveItem(new Quovane.Container());
+      loaded();`);
+    expect(await page.locator(".x-lookup-picker").count()).toBe(0);
+  });
+
   test("asks the record page for a new record", async () => {
     await take("adding");
     await run(`panel = new Quovane.Container();
@@ -193,6 +203,14 @@ describe("a combo box", () => {
     const names = await shown();
     expect([names.length, names]).toEqual([9, names.toSorted((a, b) => a.localeCompare(b))]);
     expect(await page.locator(".x-item-selected .x-list-title").allInnerTexts()).toEqual(["Daniel Okafor"]);
+  });
+
+  test("lists a record that isn't on the device as what it is", async () => {
+    await take("combo");
+    await run("field.setValue(Object.assign(field.getModel().create({ Id: 'a' }), { isNotSync: true }))");
+    await page.locator("#combo").tap();
+    await settle();
+    expect(await page.locator(".x-item-selected .x-list-title").allInnerTexts()).toEqual(["<Not loaded>"]);
   });
 
   test("reads those of a model whose records can be inactive anew each time", async () => {

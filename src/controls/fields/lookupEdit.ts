@@ -40,10 +40,12 @@ export class LookupEdit extends options(Select, {}) {
   override showPicker(): void {
     if (!this.isEditable()) return;
     const modelName = this.modelName ?? "";
+    const wasPainted = this.isPainted();
     structureLoader.loadModuleSchemas({
       pageConfig: { modelName, modelConfig: applicationConfig.manifest?.Models?.[modelName] ?? {} },
       success: () => {
-        if (!this.isDestroyed) this.openPicker();
+        // Whoever has left the page meanwhile doesn't want to choose any more.
+        if (!this.isDestroyed && this.isPainted() === wasPainted) this.openPicker();
       },
       failure: (exception) => messageBox.showException(exception),
     });

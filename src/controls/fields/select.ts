@@ -157,8 +157,16 @@ export class Select extends options(PickedField, {
     if (isEmpty(value)) return value;
     if (!isRecord(value)) return this.findRecordByValue(value);
     const record = value as BaseModel;
-    if (!this.isEmptyRecord(record)) this.putInStore(record);
+    if (this.isEmptyRecord(record)) return record;
+    if (record.isNotSync) this.nameUnknown(record);
+    this.putInStore(record);
     return record;
+  }
+
+  /** A record that isn't on the device has no name here: the picker, too, shows it as what it is. */
+  private nameUnknown(record: BaseModel): void {
+    const name = text("Sys.Synchronization.NotSync.Label");
+    record.replaceValues({ ...record.data, [this.displayField ?? ""]: name });
   }
 
   private putInStore(record: BaseModel): void {
@@ -192,9 +200,7 @@ export class Select extends options(PickedField, {
   }
 
   getRecordDisplayValue(record: BaseModel | null): string {
-    if (!isRecord(record)) return "";
-    const isUnknown = (record as BaseModel).isNotSync;
-    return isUnknown ? text("Sys.Synchronization.NotSync.Label") : String(record.get(this.displayField ?? "") ?? "");
+    return isRecord(record) ? String(record.get(this.displayField ?? "") ?? "") : "";
   }
 
   getMultiDisplayValue(records: readonly BaseModel[]): string {

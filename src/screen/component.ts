@@ -38,7 +38,7 @@ export class Component extends options(ComponentLook, {
   isInitialized = false;
   /** The show or hide animation that it is in. */
   activeAnimation: ScreenAnimation | null = null;
-  private isAppearing = false;
+  protected isAppearing = false;
   private isLeaving = false;
   /** A hide asked for during an animation, with its arguments. */
   private awaitedHide: unknown[] | null = null;

@@ -86,7 +86,8 @@ export class Sheet extends options(Container, {
     if (!this.modal) return null;
     if (!this.veil) {
       this.veil = Mask.create({ cls: "x-veil", hidden: true });
-      this.veil.on("tap", () => this.onMaskTap());
+      // While it comes, a tap beside it is the second one of a hasty finger on what opened it.
+      this.veil.on("tap", () => this.isAppearing || this.onMaskTap());
     }
     return this.veil;
   }

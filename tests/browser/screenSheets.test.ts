@@ -173,6 +173,22 @@ describe("pickers", () => {
     expect([await steps(), await shown.count()]).toEqual([[2], 0]);
   });
 
+  test("a tap beside a picker closes it, but not while it comes: that was meant for what opened it", async () => {
+    const states = await page.evaluate(async () => {
+      const { Quovane } = globalThis as Script;
+      const picker = new Quovane.Picker({ component: { text: "choose" } });
+      picker.show();
+      const states = [];
+      for (let count = 0; count < 2; count++) {
+        picker.getModalMask().element.dom.click();
+        await stage.settle();
+        states.push(picker.hidden);
+      }
+      return states;
+    });
+    expect(states).toEqual([false, true]);
+  });
+
   test("a picker shown again over the one that it opened can be used", async () => {
     await page.evaluate(async () => {
       const { Quovane, steps } = globalThis as Script;

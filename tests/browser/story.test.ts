@@ -226,7 +226,11 @@ test("on iOS a user signs in with the certificate that the server wants", async 
   await page.getByRole("combobox", { name: "Certificate" }).press("Enter");
   await page.getByText("ann.pfx").tap();
   await page.getByLabel("Password").fill("secret");
-  await page.keyboard.press("Enter");
+  // A hasty finger presses Enter twice; one installation signs in.
+  await page.getByLabel("Password").evaluate((input) => {
+    for (let count = 0; count < 2; count++)
+      input.dispatchEvent(new KeyboardEvent("keyup", { keyCode: 13, bubbles: true }));
+  });
   await page.getByRole("status").getByText("Loading structure").waitFor();
   const installed = await phone.control<{ args: unknown[] }[]>("calls", "QVClientCertificatePlugin");
   expect(installed.map(({ args }) => args)).toEqual([["ann.pfx", "***"], []]);

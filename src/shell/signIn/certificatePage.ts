@@ -88,7 +88,9 @@ export class CertificatePage extends references(BasePage, {
     return validate(this.getPassword(), Boolean(this.getPassword()?.getValue()));
   }
 
+  /** Once for a hasty finger: each installation signs the user in. */
   onInstallTap(): void {
+    if (this.getInstallButton()?.disabled) return;
     const areValid = [this.validateFile(), this.validatePassword()];
     if (areValid.includes(false)) return;
     const [path] = [this.getFile()?.getRecord() ?? []].flat().map((file) => String(file.get("Path")));
@@ -96,6 +98,7 @@ export class CertificatePage extends references(BasePage, {
   }
 
   private async install(filePath: string, password: string): Promise<void> {
+    this.getInstallButton()?.setConfig({ disabled: true });
     try {
       await this.removeFormer();
       await promised<void>((answers) => ClientCertificateManager.install({ filePath, password, ...answers }));
@@ -106,6 +109,8 @@ export class CertificatePage extends references(BasePage, {
       if (isSilence(exception)) throw exception;
       messageBox.showException(exception as Exception);
       return;
+    } finally {
+      this.getInstallButton()?.setConfig({ disabled: false });
     }
     this.fire("certificateinstalled", this);
   }

@@ -146,7 +146,8 @@ export class CardViewGenerator extends options(Base, {
       .map((column) => this.generateColumnItem(column, modelName))
       .filter((item) => item !== null);
     if (!columnSetConfig.isPrimary || !recordPage.getImageConfig(modelName)) return items;
-    if (items[0]) items[0].cls = "x-field-with-image";
+    const [first] = items;
+    if (first) first.cls = first.cls ? ["x-field-with-image", first.cls].flat() : "x-field-with-image";
     return [this.generateImageField(), ...items];
   }
 

@@ -135,9 +135,12 @@ export class CalendarComponent extends options(Container, {
 
   applyWeekPanel(isShown: boolean): Container | null {
     if (isShown !== true) return null;
+    return Container.create({ cls: "x-week-panel", layout: "hbox", items: this.getWeekItems() });
+  }
+
+  getWeekItems(): Component[] {
     const { dayNames = [] } = decodeLocalizableString("Sys.DateFormat.DateNames") as Record<string, string[]>;
-    const items = dayNames.slice(0, daysInWeek).map((text) => Label.create({ text }));
-    return Container.create({ cls: "x-week-panel", layout: "hbox", items });
+    return dayNames.slice(0, daysInWeek).map((text) => Label.create({ text }));
   }
 
   updateWeekPanel(panel: Container | null): void {

@@ -6,7 +6,8 @@ import type { Group } from "../gallery";
 import { showFields } from "../page";
 
 const [person, , , nobody] = makeContacts(4);
-const outline = icon("user").outerHTML.replace("currentColor", "#5f6a7a");
+// As configurations have them: the picture fills its square.
+const outline = icon("user").outerHTML.replace("currentColor", "#5f6a7a").replace("0 0 24 24", "-18 -18 60 60");
 const nobodysPicture = `data:image/svg+xml;base64,${btoa(outline)}`;
 const buttons = { galleryButton: true, cameraButton: true, clearButton: true };
 const file = "data:text/plain,offer";

@@ -86,6 +86,7 @@ const known: Settings = {
     defined?.({ ...statics, initFields: () => {} });
     known["configuration"][name.replace("Quovane.configuration.", "")] = class {};
   },
+  override: (name: string) => note("override", [name]),
   configuration: { SystemModels: [] },
   model: defineServerModels(models),
   sdk: Object.fromEntries(Object.entries(root.sdk as Settings).map(([part, object]) => [part, noted(part, object)])),

@@ -49,11 +49,5 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
     ...makeSystem(days, pictureText(`logo/${office.domain}`)),
     ["DuplicatesHistory", [history]],
     ["Folder", makeFolders(people)],
-    ["Summary", summaries],
   ];
 }
-
-const summaries: Row[] = [
-  { Id: idOf("Summary deals"), Name: "Deals", ModelName: "Deal", Aggregate: "count", ColumnName: "Id", Position: 0 },
-  { Id: idOf("Summary sum"), Name: "Total", ModelName: "Deal", Aggregate: "sum", ColumnName: "Amount", Position: 1 },
-];

@@ -74,11 +74,4 @@ export const system = [
     Parent: to("Folder", undefined, { cascade: true }),
     Filter: text(),
   }),
-  model("Summary", "Summary | Übersicht | סיכום | Підсумок", {
-    Name: text("Name | Name | שם | Назва", required),
-    ModelName: text(undefined, required),
-    Aggregate: text(),
-    ColumnName: text(),
-    Position: number(),
-  }),
 ];

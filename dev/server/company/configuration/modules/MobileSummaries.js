@@ -1,36 +1,51 @@
-// Totals over the records of a list. Which there are stands in records of the server, which also does the sums.
+// Totals over the records of a list: how many there are, and what deals come to.
+
+/** The number of records, or the sum of a column. @typedef {{ caption?: string, column?: string }} Total */
 
 Quovane.define("Quovane.configuration.Summaries", {
   extend: "Quovane.core.AbstractSummariesData",
-  getProfileKey: () => null,
+  /** The conditions of the list, from which the device finds its own records. */
+  listFilters: null,
+  getProfileKey() {
+    return `Summaries${this.modelName}`;
+  },
   async getConfigs() {
-    const place = { columnPath: "Position", orderDirection: Quovane.OrderDirection.Asc, orderPosition: 1 };
-    this.configs ??= await this.select({
-      rootSchemaName: "Summary",
-      columns: ["Name", "Aggregate", "ColumnName", new Quovane.EntityQueryColumn(place)],
-      filters: Quovane.QueryFilterConverter.convert({ property: "ModelName", value: this.modelName }, "Summary"),
-    });
-    return this.configs;
+    const { ContactSectionTitle, DealSectionTitle, AmountLabel } = LocalizableStrings;
+    /** @type {Record<string, Total[]>} */
+    const totals = {
+      Contact: [{ caption: ContactSectionTitle }],
+      Deal: [{ caption: DealSectionTitle }, { caption: AmountLabel, column: "Amount" }],
+    };
+    return totals[this.modelName] ?? [];
   },
   async getValues({ filters, useEmptyValues, proxyType }) {
-    /** @type {Record<string, any>[]} */
+    /** @type {Total[]} */
     const configs = await this.getConfigs();
-    const isAsked = configs.length > 0 && !useEmptyValues && proxyType !== Quovane.ProxyType.Offline;
-    const columns = configs.map(
-      ({ Aggregate, ColumnName }, place) =>
-        new Quovane.FunctionQueryColumn({
-          alias: `Total${place}`,
-          columnPath: ColumnName,
-          functionType: Quovane.QueryFunctionType.Aggregation,
-          aggregationType: Quovane.QueryAggregationType[Aggregate === "sum" ? "Sum" : "Count"],
-        }),
-    );
-    const query = { rootSchemaName: this.modelName, filters: this.leaveInactiveOut(filters), columns };
-    const [totals] = isAsked ? await this.select(query) : [{}];
-    return configs.map(({ Name, Aggregate }, place) => {
-      const type = Quovane.DataValueType[Aggregate === "sum" ? "Money" : "Integer"];
-      return { caption: Name, value: Quovane.Number.getFormattedValue(totals[`Total${place}`], { type }) };
+    if (useEmptyValues || configs.length === 0) return configs;
+    const isOffline = proxyType === Quovane.ProxyType.Offline;
+    const values = await (isOffline ? this.addUp(configs) : this.ask(configs, filters));
+    return configs.map(({ caption, column }, index) => {
+      const type = column ? Quovane.DataValueType.Money : Quovane.DataValueType.Integer;
+      return { caption, value: Quovane.util.Number.getFormattedValue(values[index], { type }) };
     });
+  },
+  /** Has the server work them out. */
+  async ask(/** @type {Total[]} */ configs, filters) {
+    const { Count, Sum } = Quovane.QueryAggregationType;
+    const columns = configs.map(({ column }, index) => {
+      const aggregationType = column ? Sum : Count;
+      const functionType = Quovane.QueryFunctionType.Aggregation;
+      return new Quovane.FunctionQueryColumn({
+        ...{ alias: `Total${index}`, columnPath: column ?? "Id", functionType, aggregationType },
+      });
+    });
+    const listed = { rootSchemaName: this.modelName, filters: this.leaveInactiveOut(filters) };
+    const query = new Quovane.SelectQuery({ ...listed, columns });
+    const { rows } = await new Promise((success, failure) => {
+      const cancelled = () => failure(new Quovane.AbortRequestException({}));
+      Quovane.QueryExecutor.executeSelect({ query, success, failure, cancelled });
+    });
+    return configs.map((_, index) => rows[0][`Total${index}`] ?? 0);
   },
   /** As the list does. */
   leaveInactiveOut(filters) {
@@ -38,15 +53,24 @@ Quovane.define("Quovane.configuration.Summaries", {
     const isActive = { property: "RecordInactive", value: false };
     return Quovane.DataUtils.mergeQueryFilters(filters, Quovane.QueryFilterConverter.convert(isActive, this.modelName));
   },
-  select(query) {
-    return new Promise((success, failure) => {
-      Quovane.QueryExecutor.executeSelect({
-        query: new Quovane.SelectQuery(query),
-        success: (/** @type {any} */ { rows }) => success(rows),
-        failure,
-        cancelled: () => failure(new Quovane.AbortRequestException({})),
-      });
+  /** The device doesn't run the server's queries. */
+  async addUp(/** @type {Total[]} */ configs) {
+    const columns = configs.map(({ column }) => column ?? "Id");
+    const { modelName, listFilters: filters } = this;
+    const proxyType = Quovane.ProxyType.Offline;
+    const records = await Quovane.DataUtils.load({ modelName, columns, filters, proxyType });
+    return configs.map(({ column }) => {
+      let sum = 0;
+      for (const record of records) sum += column ? (record.get(column) ?? 0) : 1;
+      return sum;
     });
   },
 });
 Quovane.core.constants.SummariesDataClassName = "Quovane.configuration.Summaries";
+
+Quovane.override("Quovane.controller.BaseGridPage", {
+  getSummariesQueryFilters() {
+    this.getSummariesDataInstance().listFilters = this.getFilters();
+    return this.callBase();
+  },
+});

@@ -2,7 +2,7 @@
 declare const Quovane: {
   readonly sdk: Sdk;
   readonly define: Operation;
-  readonly DataUtils: Readonly<Record<"loadRecords" | "mergeQueryFilters", Operation>>;
+  readonly DataUtils: Readonly<Record<"load" | "loadRecords" | "mergeQueryFilters", Operation>>;
   readonly SyncUtils: Readonly<Record<"addSyncModule", Operation>>;
   // biome-ignore lint/suspicious/noExplicitAny: enumerations and classes
   [name: string]: any;

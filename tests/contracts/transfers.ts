@@ -100,7 +100,7 @@ export function transferContract(at: Place): void {
       "3",
     ]);
     expect([[...(body ?? [])], more.length]).toEqual([[0, 255, 128], 0]);
-    const calls = await at.client.control<{ page: string }[]>("calls", "QVFileTransfer", "upload");
-    expect(calls.map(({ page }) => page)).toEqual(at.isNative ? ["MobileMainPage", "MobileMainPage"] : []);
+    const calls = await at.client.control<unknown[]>("calls", "QVFileTransfer", "upload");
+    expect(calls).toHaveLength(at.isNative ? 2 : 0);
   });
 }

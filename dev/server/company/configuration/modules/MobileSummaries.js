@@ -68,9 +68,12 @@ Quovane.define("Quovane.configuration.Summaries", {
 });
 Quovane.core.constants.SummariesDataClassName = "Quovane.configuration.Summaries";
 
-Quovane.override("Quovane.controller.BaseGridPage", {
-  getSummariesQueryFilters() {
-    this.getSummariesDataInstance().listFilters = this.getFilters();
-    return this.callBase();
-  },
-});
+// Where there is no screen there are no lists.
+if (Quovane.controller?.BaseGridPage) {
+  Quovane.override("Quovane.controller.BaseGridPage", {
+    getSummariesQueryFilters() {
+      this.getSummariesDataInstance().listFilters = this.getFilters();
+      return this.callBase();
+    },
+  });
+}

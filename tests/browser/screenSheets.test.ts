@@ -232,6 +232,10 @@ test("a list under a field is as wide as that and as high as five rows; touching
   await page.evaluate("list.store.add(records(9))");
   await settle();
   expect((await list.boundingBox())?.height).toBe(260);
+  // A keyboard that comes moves the field.
+  await page.evaluate("field.setConfig({ top: 50 }); Quovane.Viewport.fire('resize'); void 0");
+  expect((await list.boundingBox())?.y).toBe(100);
+  await page.evaluate("field.setConfig({ top: 90 }); Quovane.Viewport.fire('resize'); void 0");
   await opener.tap();
   await drag(page, [100, 300], [100, 200], [100, 150]);
   expect(await list.isVisible()).toBe(true);

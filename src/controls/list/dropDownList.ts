@@ -19,6 +19,7 @@ export class DropDownList extends options(List, {
   hidden: true,
 }) {
   private isListening = false;
+  private alignment: string | null = null;
 
   override initialize(): void {
     super.initialize();
@@ -32,6 +33,7 @@ export class DropDownList extends options(List, {
 
   override showBy(target: Component, alignment?: string | null): this {
     this.setConfig({ target });
+    this.alignment = alignment ?? null;
     this.alignWidth();
     this.alignHeight();
     return super.showBy(target, alignment);
@@ -83,7 +85,7 @@ export class DropDownList extends options(List, {
     this.isListening = true;
     viewport.element.on("tap", this.onViewportTap, this);
     viewport.element.on("touchmove", this.onViewportTouchMove, this);
-    viewport.on("resize", this.alignWidth, this);
+    viewport.on("resize", this.onViewportResize, this);
   }
 
   private stopListening(): void {
@@ -91,7 +93,13 @@ export class DropDownList extends options(List, {
     this.isListening = false;
     viewport.element.un("tap", this.onViewportTap, this);
     viewport.element.un("touchmove", this.onViewportTouchMove, this);
-    viewport.un("resize", this.alignWidth, this);
+    viewport.un("resize", this.onViewportResize, this);
+  }
+
+  /** The keyboard comes right after the list, and moves the field. */
+  onViewportResize(): void {
+    this.alignWidth();
+    if (this.target) this.alignTo(this.target, this.alignment);
   }
 
   onViewportTap({ target }: Gesture): void {

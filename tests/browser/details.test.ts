@@ -89,6 +89,12 @@ test("a record read anew can be deleted as the first one could", async () => {
   expect(left).toEqual(["Visits-1"]);
 });
 
+test("a hasty finger deletes one record, not the next one that moves up", async () => {
+  const { x, y } = (await page.locator(".x-edetail-delete-button").first().boundingBox()) ?? { x: 0, y: 0 };
+  await Promise.all([page.touchscreen.tap(x + 24, y + 24), page.touchscreen.tap(x + 24, y + 24)]);
+  expect(await run("details.Numbers.getStore().getCount()")).toBe(1);
+});
+
 test("a detail to read goes with its last record, and leads to more where there may be more", async () => {
   const states = await run(`(() => {
     const { Guests } = details;

@@ -364,7 +364,7 @@ export class Select extends options(PickedField, {
     const config = deepMerge(
       {
         markerValue: this.markerValue && `${this.markerValue}_selectPicker`,
-        title: this.pickerTitle ?? this.label,
+        title: this.pickerTitle ?? this.label ?? this.accessibleName,
         component: { ...list, queryConfig: this.getQueryConfig() },
       },
       this.multiSelect ? this.getMultiSelectPickerConfig() : null,

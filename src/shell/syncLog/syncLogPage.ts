@@ -26,6 +26,7 @@ import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
 import { LogManager, type LogRecord } from "#sync/changeLog/logManager";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
+import { fetchRestoredFiles } from "#sync/restoredFiles";
 import { isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
@@ -121,6 +122,9 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
       await promised<void>((answers) => structureLoader.loadModels({ modelNames, ...answers }));
       const logRecord = row.get("SysMobileLog") as unknown as LogRecord;
       await promised<void>((answers) => LogManager.create().revert({ logRecord, ...answers }));
+      if (logRecord.get("Action") !== LogActions.Create) {
+        await fetchRestoredFiles(logRecord.get("ModelName") as string, logRecord.get("RecordId") as string);
+      }
       ErrorLogManager.clearConflictedRecords();
       // Others than this one may show the record, too.
       pageNavigator.refreshAllPages();

@@ -8,12 +8,14 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import { MetadataManager } from "#database/schema/metadataManager";
 import { ModelMetadata } from "#database/schema/modelMetadata";
+import { fileCache } from "#remote/files/fileCache";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import type { Row } from "../../../dev/server/store/model";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { startBothSides, workIn } from "../../../tests/bothSides";
 import { runSql } from "../../../tests/localDevice";
+import { fetchRestoredFiles } from "../restoredFiles";
 import { LogManager, type LogRecord } from "./logManager";
 
 let client: Awaited<ReturnType<typeof startBothSides>>;
@@ -82,4 +84,15 @@ test("a new record goes, and one that the server has no more stays with its chan
     LogManager.loadRecords({ modelName: "Contact", ...answers }),
   );
   expect(waiting.map((row) => [row.get("RecordId"), row.get("Action")])).toEqual([[id(77), "create"]]);
+});
+
+test("an erased record that has come back gets its file", async () => {
+  const SyncColumns = ["Name", { Name: "Data", ImportBinaryData: true }];
+  applicationConfig.manifest = { SyncOptions: { ModelDataImportConfig: [{ Name: "SysImage", SyncColumns }] } };
+  vi.spyOn(fileCache, "add").mockImplementation(({ fileName, success }) => success?.(`files/${fileName}`));
+  const image = await find("SysImage", id(301));
+  await write(image, "erase");
+  await revert();
+  await fetchRestoredFiles("SysImage", id(301));
+  expect((await find("SysImage", id(301))).get("Data")).toBe(`files/${image.get("Name")}`);
 });

@@ -163,6 +163,11 @@ test("support gets usage statistics and logs as files, with what it has to know 
     const content = await (await fetch(address)).arrayBuffer();
     return [...new Uint8Array(content)];
   }, statistics?.attachments[1] as string);
+  // What can't be read is no message's worth.
+  await page.evaluate(`Quovane.DataUtils.load = () => Promise.reject(Quovane.create("Quovane.Exception"));
+    Quovane.BugReportSender.sendUsageStatistics()`);
+  await expect.poll(() => page.evaluate("Quovane.Mask.isMasked()")).toBe(false);
+  expect(await page.getByRole("dialog").count()).toBe(0);
   const table = unzipSync(Uint8Array.from(archive))["UsageStatisticsReport.csv"] as Uint8Array;
   expect([strFromU8(table), phone.errors]).toEqual([
     expect.stringMatching(/^'=Opened\|12\|Contacts\|\d{4}-\d\d-\d\dT[\d:.]+Z/),

@@ -89,7 +89,8 @@ export class BugReportSender extends Base {
 
   static sendUsageStatistics(): void {
     busyMask.show();
-    answer({}, async () => {
+    // Who reads the records has logged why that failed.
+    answer({ failure: () => {} }, async () => {
       try {
         const columns = ["CreatedOn", "Message", "Component", "Duration"];
         const data = await dataUtils.load({ modelName: "SysLog", columns, proxy: Proxies.SQLite, autoDestroy: true });

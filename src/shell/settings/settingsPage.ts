@@ -125,6 +125,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
     this.updateWorkplaceCombobox();
     this.updateCallerIdLabel();
     this.updateColumnSetVisibility();
+    this.updateViewHeight();
   }
 
   updateServerField(): void {
@@ -182,6 +183,9 @@ export class SettingsPage extends references(BaseSettingsPage, {
     const items = columnSet?.getItems().filter((item) => item !== columnSet.title) ?? [];
     columnSet?.setConfig({ hidden: items.every((item) => item.isHidden()) });
   }
+
+  /** For modules that change what the page shows: it takes the height it needs by itself. */
+  updateViewHeight(): void {}
 
   // Synchronization
 

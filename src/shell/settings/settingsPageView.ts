@@ -111,6 +111,12 @@ export class SettingsPageView extends options(BasePageView, {
     ];
   }
 
+  /** For modules: gives the control of that id a text of the user's language, through the setter named. */
+  setCaption(id: string, setter: string, key: TextKey): void {
+    const control = this.down(id) as unknown as Record<string, (caption: string) => void> | null;
+    control?.[setter]?.(text(key));
+  }
+
   getAdditionalColumnSet(): ColumnSet {
     return this.down("SettingsPage_additionalSettingsColumnSet") as ColumnSet;
   }

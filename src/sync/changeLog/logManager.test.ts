@@ -73,6 +73,10 @@ test("an erased record comes back with those that went along with it, but not wi
 test("a new record goes, and one that the server has no more stays with its change", async () => {
   const record = client.models.Contact?.create({ Id: id(77), Name: "New" }) as BaseModel;
   await write(record, "save");
+  await runSql("CREATE TRIGGER [Kept] BEFORE DELETE ON [Contact] BEGIN SELECT RAISE(ABORT, 'kept'); END");
+  await expect(revert()).rejects.toThrow();
+  expect(await logged()).toHaveLength(1);
+  await runSql("DROP TRIGGER [Kept]");
   await revert();
   expect([await find("Contact", id(77)), await logged()]).toEqual([undefined, []]);
 

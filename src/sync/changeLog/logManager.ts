@@ -3,9 +3,12 @@ import type { Exception } from "#core/failures/exception";
 import { type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
+import type { WriteConfig } from "#data/models/savedRecord";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
+import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { classOf } from "#database/sql/models";
 import { DataRecovery } from "#device/facades/nativeServices";
 import { applicationConfig } from "#structure/applicationConfig";
 import { type Answers, answer, promised } from "#toolkit/answer";
@@ -59,7 +62,7 @@ export class LogManager extends options(Base, {
   revert({ logRecord, ...answers }: UndoConfig): void {
     answer(answers, async () => {
       const { ModelName, RecordId, Action } = changeOf(logRecord);
-      if (Action === LogActions.Create) await eraseRows(ModelName, "Id", RecordId);
+      if (Action === LogActions.Create) await eraseRecord(ModelName, RecordId);
       else await promised<void>((restored) => this.restoreRecord({ logRecord, ...restored }));
       await eraseRows(SysMobileLog.getName(), "RecordId", RecordId);
       return [];
@@ -113,6 +116,16 @@ function columnsOf(modelName: string): Column[] {
     columns.push({ name: String(name), columnType, modelName });
   });
   return columns;
+}
+
+/** Erases a record that the server has never heard of. One that stays has to keep its change, or would never be sent. */
+async function eraseRecord(modelName: string, Id: string): Promise<void> {
+  const record = classOf(modelName).create({ Id });
+  const settings = { modelName, isLogged: false, suspendModelEvents: true, autoSetProxy: false };
+  record.setProxy(dataUtils.getOfflineProxy());
+  await promised((answers) =>
+    record.erase({ ...(answers as WriteConfig), queryConfig: QueryConfig.create(settings), isCancelable: false }),
+  );
 }
 
 /** Erases what there is of such rows, without a word to the server. */

@@ -15,6 +15,12 @@ async function clear(Quovane: any) {
   await ask(Quovane.DBExecutor, "executeSql", { sqls });
   const triggers = async () => (await read("SELECT name FROM sqlite_master WHERE type = 'trigger'")).length;
   const before = await triggers();
+  const callers: unknown[] = [];
+  Quovane.Features.items.UseMobileCallerId = true;
+  Object.assign(Quovane.CallerId, {
+    isSupported: () => Quovane.Features.getIsEnabled("UseMobileCallerId"),
+    Manager: { updateAddressBook: ({ data, success }: any) => success(callers.push(data)) },
+  });
   await ask(Quovane.ApplicationUtils, "clearApplicationData");
   const filled: string[] = [];
   for (const { name } of await read("SELECT name FROM sqlite_master WHERE type = 'table'")) {
@@ -29,6 +35,7 @@ async function clear(Quovane: any) {
     serverUrl,
     applicationRevision,
     SysSettings,
+    callers,
   };
 }
 
@@ -40,6 +47,7 @@ test("a wipe leaves nothing of the user, and the application can begin anew", as
   expect(await client.call(clear)).toEqual({
     ...{ filled: ["SysMobileServer"], hasTriggers: true, login: null, serverUrl: "", applicationRevision: null },
     SysSettings: {},
+    callers: [{}],
   });
   expect([readdirSync(folder("AppStructure")), readdirSync(folder("Downloads"))]).toEqual([[], [".nomedia"]]);
   await client.signIn("ben");

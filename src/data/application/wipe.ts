@@ -19,9 +19,10 @@ export async function wipe(): Promise<void> {
   await stopServices();
   await runSqls(await emptyingSqls((table) => constants.PersistentModels.includes(table)));
   currentUserInfo.clear();
+  // Without the switches nobody would know that the phone has such a list.
+  await attempt((answers) => callerId.clearAddressBook(answers));
   features().clear();
   await nativeUtils.clearApplicationData().catch(() => {});
-  await attempt((answers) => callerId.clearAddressBook(answers));
   const folders = appDirectoryStructure();
   await removeFolder(folders.ApplicationDownloadDirectoryPath);
   await removeFolder(folders.ApplicationStructureDirectoryPath);

@@ -7,6 +7,7 @@ import { systemModels } from "#data/models/systemModels";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader } from "#structure/revision/structureReader";
 import { enter } from "#toolkit/classes/registry";
+import { environment } from "#toolkit/environment";
 import { settled, TestClock } from "../../../tests/clock";
 import { installProxies } from "../../../tests/dataProxies";
 import { NativeSynchronization } from "../nativeRun/nativeSynchronization";
@@ -145,6 +146,21 @@ test("after a stop the next operation doesn't wait, and isn't started twice when
   await end("b");
   queue.cancel({ callback: () => heard.push("at once") });
   expect(heard.slice(-3)).toEqual(["b done", "syncfinish", "at once"]);
+});
+
+test("a listener that throws holds nobody up", async () => {
+  const uncaught = vi.spyOn(environment, "reportUncaught").mockImplementation(() => {});
+  for (const event of ["syncstart", "syncfinish", "syncfailed"]) {
+    queue.on(event, () => {
+      throw new Error(event);
+    });
+  }
+  await run("a");
+  await run("b");
+  await end("a");
+  await end("b", "failure", Exception.create());
+  expect(heard.filter((each) => !each.startsWith("sync"))).toEqual(["+a", "a done", "+b", "b failed"]);
+  expect(uncaught).toHaveBeenCalledTimes(4);
 });
 
 test("an import ends with the key under which it was cancelled, before its turn or within", async () => {

@@ -162,14 +162,14 @@ class SyncManager extends mix(Evented, Cancellable) {
     item.hasEnded = true;
     tell?.();
     if (!item.isStopped) this.takeOut(item);
-    item.finish();
-    this.fire(event, this, item, ...(exception ? [exception] : []));
+    run(() => item.finish(), null, []);
+    this.announce(event, item, ...(exception ? [exception] : []));
     item.destroy();
     this.tryRunNextQueueItem();
   }
 
   private pause(item: SyncQueueItem, exception: Exception): void {
-    this.fire("syncfailed", this, item, exception);
+    this.announce("syncfailed", item, exception);
     item.isPaused = true;
     if (this.activeQueueItem === item) this.activeQueueItem = null;
     const resume = () => {
@@ -180,6 +180,11 @@ class SyncManager extends mix(Evented, Cancellable) {
     application.on("online", resume, item, { single: true });
     // Others needn't wait for the connection: they have failures to tell.
     this.tryRunNextQueueItem();
+  }
+
+  /** What a listener throws is an uncaught error, and the queue goes on. */
+  private announce(event: "syncstart" | End, item: SyncQueueItem, ...more: unknown[]): void {
+    run(() => void this.fire(event, this, item, ...more), null, []);
   }
 
   private takeOut(item: SyncQueueItem): void {
@@ -257,7 +262,7 @@ class SyncManager extends mix(Evented, Cancellable) {
 
   private async start(item: SyncQueueItem): Promise<void> {
     this.activeQueueItem = item;
-    this.fire("syncstart", this, item);
+    this.announce("syncstart", item);
     this.trackStart(item);
     try {
       await item.startHandler?.call(this, item);

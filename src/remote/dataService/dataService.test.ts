@@ -74,7 +74,7 @@ test("a row becomes a record whose lookups are records, as far as there are any"
       "Account.Owner.Id": ann,
       "Account.Owner.Name": "Eva",
     },
-    { Name: "Ben", "Account.Id": "", "Account.Owner.Name": "nobody" },
+    { Name: "", "Account.Id": "", "Account.Owner.Name": "nobody" },
   ];
   const records = DataServiceQueryResponse.createSelectRecords({ rows }, columnsOf("Contact", columns));
   const shown = records.map((record) =>
@@ -82,7 +82,7 @@ test("a row becomes a record whose lookups are records, as far as there are any"
   );
   expect(shown).toEqual([
     ["Ann", "Alpha", "Eva", expect.objectContaining({ isModel: true })],
-    ["Ben", undefined, undefined, null],
+    [null, undefined, undefined, null],
   ]);
   expect(records.some(({ dirty, phantom }) => dirty || phantom)).toBe(false);
   expect(warned).toHaveBeenCalledOnce();

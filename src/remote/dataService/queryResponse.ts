@@ -66,10 +66,13 @@ export class DataServiceQueryResponse extends options(Base, {
     if (!isThere) record.set(name, this.readColumn(name, row, model, prefix));
   }
 
+  /** The service answers an empty text for none. Kept as such, a filter for what is empty wouldn't find it on the device. */
   private readColumn(name: string, row: QueryRow, model: BaseModelClass, prefix?: string): unknown {
-    return modelUtils.isLookupColumn(columnOf(model, name))
-      ? this.convertPrimaryColumnValue(name, row, model, prefix)
-      : row[this.getColumnPath(name, prefix)];
+    if (modelUtils.isLookupColumn(columnOf(model, name))) {
+      return this.convertPrimaryColumnValue(name, row, model, prefix);
+    }
+    const value = row[this.getColumnPath(name, prefix)];
+    return value === "" ? null : value;
   }
 
   /** The record of a lookup, with its name where it has one. */

@@ -10,6 +10,7 @@ import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
 import { ownValue } from "#toolkit/objects";
+import type { SchemasPaths } from "../appDirectoryStructure";
 import { applicationConfig } from "../applicationConfig";
 import type { ModelEntry } from "../manifest";
 import { PageCodeGenerator } from "../revision/pageCode";
@@ -28,6 +29,12 @@ const entryOf = (modelName: string) =>
 class StructureLoader extends mix(SchemaLoading, ShownModels) {
   /** The models whose pages have all that they share. */
   modelsCache: string[] = [];
+
+  /** With other scripts comes another configuration, which doesn't know yet what modules say of the models' pages. */
+  override initialize(schemaPaths: SchemasPaths, force = false): void {
+    if (force === true) this.modelsCache = [];
+    super.initialize(schemaPaths, force);
+  }
 
   loadApplicationStructure(config: LoadConfig): void {
     this.loadApplicationScripts(config);
@@ -114,12 +121,13 @@ class StructureLoader extends mix(SchemaLoading, ShownModels) {
       run(config.success, config.scope, []);
       return;
     }
+    const { runs } = this;
     inSteps(this, config, async (load) => {
       const schemas = await promised<string[]>(({ success, cancelled }) =>
         this.resolveModelDependencies(pageConfig, success, cancellationId, cancelled),
       );
       await load(schemas);
-      addOnce(this.modelsCache, [modelName]);
+      if (runs === this.runs) addOnce(this.modelsCache, [modelName]);
     });
   }
 

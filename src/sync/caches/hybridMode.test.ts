@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Controls } from "../../../dev/host/controls";
 import { id } from "../../../dev/server/tests/smallCompany";
-import { list, open, refresh, restartHybrid, save, startHybrid } from "../../../tests/hybridClient";
+import { hybridCompany, list, open, refresh, restartHybrid, save, startHybrid } from "../../../tests/hybridClient";
 import type { SynchronizingClient } from "../../../tests/synchronizingClient";
 
 let client: SynchronizingClient;
@@ -101,6 +101,22 @@ test("a copy is valid once all that belongs to the record is there, too; what is
   expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
   // Nothing is left to be sent, and nobody waits for that.
   await client.call(({ ModelCache }: any) => ModelCache.getManager("Contact").synchronizeFromCache());
+});
+
+test("a new configuration that comes while the application runs takes nothing from what is kept", async () => {
+  for (const number of [1, 2]) await client.call(open, "Contact", id(number));
+  await client.call(refresh, "Contact");
+  const { modules, manifest } = hybridCompany.configuration;
+  client.controls.structure({ modules, manifest: [...manifest, { SyncOptions: {} }] });
+  expect(await client.synchronize()).toMatchObject({ end: "success" });
+  client.controls.row({ model: "Contact", id: id(2), values: { Name: "Benjamin" } });
+  expect(await client.call(refresh, "Contact")).toEqual([true, false]);
+  const contacts = rows("SELECT [Name], [AccountId] FROM [Contact] ORDER BY [Id]");
+  expect(contacts).toMatchObject([{ AccountId: id(101) }, { Name: "Benjamin", AccountId: id(102) }]);
+  await client.call(save, "Contact", id(2), { Name: "Mine" });
+  await expect.poll(() => client.read("at the server")).toMatchObject({ [id(2)]: { Name: "Mine" } });
+  await client.call(erase, id(1));
+  expect(recents()).toEqual([{ RecordId: id(2), IsValid: 1 }]);
 });
 
 async function erase({ DataUtils, Filter }: any, value: string): Promise<void> {

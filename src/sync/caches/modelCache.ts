@@ -6,6 +6,7 @@ import { createByName } from "#toolkit/classes/registry";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import type { BaseModelCacheManager } from "./baseManager";
 import { RecentDataCacheManager } from "./recentDataManager";
+import { SynchronizableCacheManager } from "./synchronizableManager";
 
 /** The record whose details are meant. */
 export interface ParentConfig {
@@ -77,7 +78,9 @@ class ModelCache extends Base {
       const isKept = this.isEnabledForModel(modelName, parentConfig?.modelName);
       this.addItem(key, isKept ? this.createManager(modelName, parentConfig) : null);
     }
-    return this.getItem(key) ?? null;
+    const manager = this.getItem(key) ?? null;
+    if (manager instanceof SynchronizableCacheManager) manager.followConfiguration();
+    return manager;
   }
 
   createManager(modelName: string, parentConfig?: ParentConfig | null): BaseModelCacheManager | null {

@@ -45,8 +45,20 @@ export class SynchronizableCacheManager extends options(BaseModelCacheManager, {
   /** Nothing is brought from the server while there is none. */
   importerClassName: null as string | null,
 }) {
+  /** The configuration that has the manager's handlers, and the models that it covers there. */
+  private handled: { manifest: unknown; models: string } | null = null;
+
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
+    this.followConfiguration();
+  }
+
+  /** A new configuration has no handlers yet, and the details of a model are known once its pages have been described. */
+  followConfiguration(): void {
+    const { manifest } = applicationConfig;
+    const models = this.getAutoExportModels().join();
+    if (this.handled?.manifest === manifest && this.handled.models === models) return;
+    this.handled = { manifest, models };
     this.addModelHandlers();
   }
 

@@ -345,6 +345,19 @@ describe("rows", () => {
     expect(steps).toEqual(["busy", "idle"]);
   });
 
+  test.each([
+    [undefined, true],
+    ["Id", true],
+    ["Firm", false],
+  ])("a new one of a detail refers to the record, whose master column is %s", (masterColumnName, isRecord) => {
+    Object.assign(applicationConfig.getModelConfig("Visit"), { Edit: "VisitEdit" });
+    const parentRecord = visit("9", { Firm: createByName<BaseModel>("Firm", { Id: "f", Title: "A firm" }) });
+    const detailConfig = { parentRecord, parentColumnName: "Parent", masterColumnName };
+    open({ pagePosition: 1, detailConfig }).onDefaultDataLoaded({ Name: "New" });
+    const Parent = isRecord ? parentRecord : parentRecord.get("Firm");
+    expect(opened[0]?.defaultRecordData).toEqual({ Name: "New", Parent });
+  });
+
   test("follow what other pages save and delete, where they show it", () => {
     const firm = (Title: string) => createByName<BaseModel>("Firm", { Id: "f", Title });
     const page = open();

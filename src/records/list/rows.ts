@@ -113,8 +113,8 @@ export class ListRows extends Base {
   onDefaultDataLoaded(this: ListPage, data: Record<string, unknown>): void {
     const { parentRecord, parentColumnName, masterColumnName } = this.getDetailConfig() ?? ({} as PageDetail);
     if (parentRecord && parentColumnName) {
-      const isReferred = masterColumnName === parentRecord.self.PrimaryColumnName;
-      data[parentColumnName] = isReferred ? parentRecord : parentRecord.get(masterColumnName ?? "");
+      const isReferred = !masterColumnName || masterColumnName === parentRecord.self.PrimaryColumnName;
+      data[parentColumnName] = isReferred ? parentRecord : parentRecord.get(masterColumnName);
     }
     openEditPage(this.getModelName(), { isStartRecord: true, defaultRecordData: data });
   }

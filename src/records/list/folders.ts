@@ -81,6 +81,12 @@ export class ListFolders extends Base {
     this.folderFilters = null;
   }
 
+  /** No folder is chosen any more, not even the one whose conditions are under way. */
+  forgetFolder(this: ListPage): void {
+    this.newestFolderRequest++;
+    this.dropFolder();
+  }
+
   saveFolderProfileData(this: ListPage): void {
     this.saveProfileData("FolderData", this.folder && serializer.serialize(this.folder));
   }

@@ -291,6 +291,17 @@ describe("a folder", () => {
     await ask();
     expect([page.folder?.id, page.folderFilters, calls]).toEqual(["b", "of b", []]);
   });
+
+  test("that is cleared away before its conditions came isn't in force", async () => {
+    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
+    const page = open();
+    page.initializeQueryConfig();
+    page.onFolderChange(item("a"));
+    page.onResultPanelClearButtonTap();
+    folderAnswers[0]?.success("of a");
+    (await ask()).succeed([], 0);
+    expect([page.folder, page.folderFilters, calls, page.view.isMasked]).toEqual([null, null, [], false]);
+  });
 });
 
 test("a list shows what its section or its detail asks for, and what the user has chosen", () => {

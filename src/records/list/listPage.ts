@@ -143,7 +143,7 @@ export class ListPage extends mix(
     // What was chosen in another opening of a page that is kept isn't meant for this one.
     if (this.hasLaunched) {
       this.setExtendedFilters(null, null);
-      this.dropFolder();
+      this.forgetFolder();
     }
     this.hasLaunched = true;
     await this.loadProfileData((values) => this.onProfileDataLoaded(values));

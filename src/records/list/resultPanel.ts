@@ -26,7 +26,7 @@ export class FilterResults extends Base {
   }
 
   onResultPanelClearButtonTap(this: ListPage): void {
-    this.dropFolder();
+    this.forgetFolder();
     this.setExtendedFilters(null, null);
     this.updateResultPanel();
     this.loadData();

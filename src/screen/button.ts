@@ -45,9 +45,11 @@ export class Button extends options(Component, {
     this.updateAccessibleName(this.accessibleName);
   }
 
-  /** What can be read on it is its name. */
+  /** What can be read on it is its name. A number alone doesn't say of what. */
   override updateAccessibleName(name: string | null): void {
-    super.updateAccessibleName(this.text ? null : name);
+    const { text } = this;
+    const isCount = Boolean(name && text && /^\d+$/.test(text) && !name.includes(text));
+    super.updateAccessibleName(isCount ? `${name} ${text}` : text ? null : name);
   }
 
   override updateHtml(markup: string | null): void {

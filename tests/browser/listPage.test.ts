@@ -58,6 +58,7 @@ test("what is chosen stands in the place of the search, and each part of it can 
   expect(await page.locator(".qv-summaries-panel").innerText()).toMatch(/Contacts\s+240\s+Calls\s+[\d,]+\s+Visits\s+-/);
   await clear?.tap();
   await page.getByPlaceholder("Search").waitFor();
+  expect(await button("∑ 3").isVisible()).toBe(true);
   expect(await run("events")).toEqual([
     "extendedfiltersselect",
     "resultpaneltitletap",

@@ -308,6 +308,14 @@ export class ListPageView extends options(BaseModelPageView, {
 
   // Totals
 
+  /** One stands beside the search, the other among the results: the user sees now this one, now that. */
+  getSummaryButtons(): readonly (Button | null | undefined)[] {
+    return [
+      this.summaryButton,
+      this.resultPanel?.toolItems.find(({ itemId }) => itemId === buttonIds.summary) as Button,
+    ];
+  }
+
   getSummariesPanel(): SummariesPanel {
     this.summariesPanel ??= this.getTopContainer().add<SummariesPanel>(SummariesPanel.create({ hidden: true }));
     return this.summariesPanel;

@@ -77,7 +77,8 @@ export class ListSummaries extends Base {
     const count = isVisible ? await this.getSummariesCount() : null;
     // Switched off again meanwhile.
     if (this.isDestroyed || isVisible !== this.areSummariesEnabled) return;
-    button?.setConfig({ text: count === null ? "" : String(count) });
+    const text = count === null ? "" : String(count);
+    for (const each of [button, ...(this.getView()?.getSummaryButtons() ?? [])]) each?.setConfig({ text });
     this.getView()?.getSummariesPanel().setConfig({ hidden: !count });
   }
 

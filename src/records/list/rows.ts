@@ -105,7 +105,11 @@ export class ListRows extends Base {
     const loader = createByName<DefaultValuesLoader>("Quovane.DefaultValuesLoader", detail);
     loader.load({
       success: (data) => this.onDefaultDataLoaded(data),
-      failure: (exception: Exception) => this.onViewError(exception),
+      failure: (exception: Exception) => {
+        // The user stays here, and may try again.
+        this.getView()?.setActionsHidden(false);
+        this.onViewError(exception);
+      },
     });
   }
 

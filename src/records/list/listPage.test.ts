@@ -247,6 +247,23 @@ describe("a newer question", () => {
     (await ask()).fail(failure);
     expect([steps, page.view.isMasked]).toEqual([["reads", "error closed"], false]);
   });
+
+  test("that failed is asked anew before further rows come", async () => {
+    const page = open();
+    page.initializeQueryConfig();
+    await page.loadData();
+    (await ask()).succeed([visit("1")], 50);
+    page.view.filters.addFilter(on("Name", "A"));
+    await page.loadData();
+    (await ask()).fail(ServerException.create({ message: "closed" }));
+    page.view.store.nextPage({ addRecords: true });
+    const call = await ask();
+    expect([call.operation.page, calls]).toEqual([1, []]);
+    call.succeed([visit("2")], 50);
+    expect(shown(page)).toEqual(["2"]);
+    page.view.store.nextPage({ addRecords: true });
+    expect((await ask()).operation.page).toBe(2);
+  });
 });
 
 describe("a folder", () => {

@@ -87,6 +87,8 @@ export class ListPage extends mix(
   foldersDataInstance: AbstractFoldersData | null = null;
   summariesDataInstance: AbstractSummariesData | null = null;
   recordPageColumns: readonly ColumnItem[] | null = null;
+  /** The rows are still those of the read before one that failed: what comes next may not belong to them. */
+  areRowsOutdated = false;
   /** Each kind of question counts those that were asked: only the newest may answer. */
   newestLoad = 0;
   newestCount = 0;

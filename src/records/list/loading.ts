@@ -70,7 +70,11 @@ export class ListLoading extends Base {
   }
 
   /** Before each page that is read, also when the list asks for it itself. */
-  onBeforeLoadStore(this: ListPage, store: BaseStore, operation: DataOperation): void {
+  onBeforeLoadStore(this: ListPage, store: BaseStore, operation: DataOperation): boolean | undefined {
+    if (this.areRowsOutdated && (operation.page ?? 1) > 1) {
+      this.loadData();
+      return false;
+    }
     const filters = this.getFilters();
     store.setFilters(filters);
     operation.filters = filters;
@@ -83,6 +87,7 @@ export class ListLoading extends Base {
     }
     if (this.hasExtendedFilters() && !this.folder) this.updateTotalCount();
     if (this.areSummariesEnabled) this.updateSummaries();
+    return undefined;
   }
 
   /** The folder's filters, with those for the records that are kept on the device when only these are read. */
@@ -100,6 +105,7 @@ export class ListLoading extends Base {
     operation: DataOperation,
   ): void {
     performanceCounter.stop(this.getLoadDataCounterKey());
+    if (success || (operation.page ?? 1) === 1) this.areRowsOutdated = !success;
     this.fire("dataloaded", this);
     if (!success) messageBox().showException(operation.getError() as Exception);
     else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)

@@ -67,7 +67,12 @@ test("the settings tell the server's address and start a synchronization, unless
     record.isStarted = false`);
   await expect.poll(() => spinner.count()).toBe(0);
   expect(await run("steps")).toEqual([]);
-  await button("Synchronization").tap();
+  await button("Synchronization").evaluate((element) => {
+    const { x, y } = element.getBoundingClientRect();
+    const finger = { pointerId: 1, isPrimary: true, bubbles: true, clientX: x + 9, clientY: y + 9 };
+    const tap = ["pointerdown", "pointerup"];
+    for (const type of [...tap, ...tap]) element.dispatchEvent(new PointerEvent(type, finger));
+  });
   await expect.poll(() => spinner.count()).toBe(1);
   expect(await run("steps")).toEqual([["synchronize", false, { restrictBackgroundMobileData: false }]]);
 });

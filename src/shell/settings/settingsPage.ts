@@ -79,7 +79,10 @@ export class SettingsPage extends references(BaseSettingsPage, {
 
   override initializeView(view: SettingsPageView): void {
     super.initializeView(view);
-    this.getSyncButton()?.element.on("singletap", this.onSyncButtonTap, this);
+    // A hasty finger that taps twice means the same.
+    for (const gesture of ["singletap", "doubletap"]) {
+      this.getSyncButton()?.element.on(gesture, this.onSyncButtonTap, this);
+    }
     this.getVersion()?.element.on("tap", this.onVersionLabelTap, this);
     this.getSyncLogPageContainer()?.element.on("tap", this.onSyncLogPageContainerTap, this);
     this.getCallerIdLabel()?.element.on("tap", this.onCallerIdLabelTap, this);
@@ -334,6 +337,8 @@ export class SettingsPage extends references(BaseSettingsPage, {
     } catch (error) {
       if (isSilence(error)) throw error;
       this.restoreCurrentUserInfoProperties(kept);
+      // The workplace that was to be taken can be chosen again.
+      this.showWorkplace();
       this.saveSysSettings(() => {
         busyMask.hide({ force: true });
         messageBox.showException(error as Exception);

@@ -106,6 +106,10 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await expect.poll(emails).toEqual([expect.objectContaining({ body: expect.stringContaining("There is no") })]);
   await rows.nth(1).tap();
   await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Go to record", "Request access"]);
+  await page.getByText("Request access").tap();
+  const request = new RegExp(`You have no right to write.*${account} \\([\\da-f-]{36}\\)`, "s");
+  await expect.poll(async () => (await emails())[1]?.body).toMatch(request);
+  await rows.nth(1).tap();
   await page.getByText("Revert changes").tap();
   await button(page, "Yes").tap();
   await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, otherRow]);

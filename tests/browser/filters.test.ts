@@ -68,7 +68,7 @@ describe("the strip over a list", () => {
     expect(await period.isVisible()).toBe(false);
     await page.getByLabel("Filters").tap();
     expect(await period.isVisible()).toBe(true);
-    const button = page.getByText("Filters", { exact: true });
+    const button = page.locator(".qv-extended-filter-button");
     await search().focus();
     await page.keyboard.type("a");
     expect(await button.isVisible()).toBe(false);

@@ -9,14 +9,14 @@ import { showPage } from "../page";
 
 /** A list with all that can narrow it, some of it folded away. */
 function makePage(): Container {
-  const page = Container.create({ cls: "gallery-page", layout: "fit" });
+  const page = Container.create({ cls: "gallery-page x-grid-page", layout: "fit" });
   const panel = page.add(FilterPanel.create({ id: "filters", docked: "top" }));
   panel.addModule({ xtype: "qvsearchfilter", component: {}, ...further({ filterColumnNames: ["Name", "JobTitle"] }) });
   const period = { startDateColumnName: "StartDate", endDateColumnName: "DueDate", defaultPeriod: 4 };
   panel.addModule({ xtype: "qvperiodfilter", name: "Period", isExtra: true, ...further(period) });
   const owner = { columnName: "Owner", modelName: "GalleryContact", title: "Owner" };
   panel.addModule({ xtype: "qvlookupfilter", name: "Owner", isExtra: true, ...further(owner) });
-  panel.setConfig({ extendedButton: { text: "Filters" } });
+  panel.setConfig({ extendedButton: { text: "2" } });
   page.add(
     List.create({
       store: Store.create({ model: Contact, data: makeContacts(20) }),

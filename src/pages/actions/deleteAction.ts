@@ -13,6 +13,7 @@ import { getOperationConfigByOperation } from "#data/utilities/recordUtils";
 import { router } from "#device/router/router";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import type { PageHistoryItem } from "../navigation/pageHistoryItem";
 import { pageNavigator } from "../navigation/pageNavigator";
 import { ActionBase } from "./action";
 
@@ -60,6 +61,7 @@ export class ActionDelete extends options(ActionBase, {
     if (proxyType) record.setProxyType(proxyType);
     else if (proxy) record.setProxy(proxy);
     const isOptimistic = applicationUtils.useOptimisticEditing();
+    const page = pageNavigator.getAllHistoryItems().at(-1);
     let isEnded = false;
     const end = (success: boolean) => {
       isEnded = true;
@@ -69,7 +71,7 @@ export class ActionDelete extends options(ActionBase, {
     const finish = (operation?: DataOperation) => {
       if (isEnded) return;
       end(true);
-      if (this.autoNavigation) leave(data.pageType, operation);
+      if (this.autoNavigation) leave(page, data.pageType, operation);
     };
     busyMask().show();
     record.erase({
@@ -92,9 +94,13 @@ export class ActionDelete extends options(ActionBase, {
   }
 }
 
-/** Goes back from the page of the record, which is gone, and has the others follow. */
-function leave(pageType: PageType | undefined, operation?: DataOperation): void {
+/** Goes back from the page of the record, which is gone, unless the user has done so, and has the others follow. */
+function leave(page: PageHistoryItem | undefined, pageType: PageType | undefined, operation?: DataOperation): void {
   const operationConfig = getOperationConfigByOperation(operation);
+  if (page && !pageNavigator.isPresent(page)) {
+    pageNavigator.refreshAllPages(operationConfig);
+    return;
+  }
   pageNavigator.markPreviousPagesAsDirty(operationConfig);
   if (pageType === PageTypes.Preview) router.back();
   else if (pageType === PageTypes.Grid) pageNavigator.refreshLastPage(operationConfig);

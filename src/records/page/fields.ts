@@ -66,6 +66,11 @@ export class RecordFields extends Base {
     }
     if (displayColumn) record.set(displayColumn, field.displayValue);
     record.set(name, field.isSelect ? field.getRecord?.() : value);
+    // Scripts that put a rule's value into a field say so: its rules have run.
+    if (this.columnValueChangedFromBusinessRule) {
+      this.columnValueChangedFromBusinessRule = false;
+      return;
+    }
     this.executeRulesForRecord({
       record,
       columnName: name,

@@ -5,6 +5,7 @@ import { defineModel } from "../../src/data/models/modelFactory";
 import { modelUtils } from "../../src/data/models/modelUtils";
 import type { DataOperation } from "../../src/data/proxies/dataOperation";
 import { proxyChoice } from "../../src/data/proxies/proxyChoice";
+import { detailsOf } from "../../src/records/page/embeddedDetails";
 import { applicationConfig } from "../../src/structure/applicationConfig";
 import { lookupCache } from "../../src/structure/loading/lookupCache";
 import { structureLoader } from "../../src/structure/loading/structureLoader";
@@ -12,6 +13,7 @@ import { published } from "../../src/toolkit/classes/publish";
 import { root } from "../../src/toolkit/classes/registry";
 import { environment } from "../../src/toolkit/environment";
 import { HasManyAssociation } from "../../src/toolkit/records/association";
+import { RecordsWrite } from "../../src/toolkit/records/changes";
 import type { OperationCallback } from "../../src/toolkit/records/proxy";
 import { Store } from "../../src/toolkit/records/store";
 import { configuration } from "../server/company/configuration";
@@ -59,7 +61,10 @@ export class CompanyProxy extends MemoryProxy {
     const [record] = operation.records as [BaseModel];
     const { writes, answer } = this.self as typeof CompanyProxy;
     const columns = Object.keys(record.modified);
+    const sent = new RecordsWrite();
+    for (const one of [record, ...detailsOf(record)]) one.beginWrite(sent);
     answer((error) => {
+      sent.state = error ? "failed" : "arrived";
       if (error) operation.setError(error);
       else {
         writes.push({ action: operation.action, record, columns });

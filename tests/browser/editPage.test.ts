@@ -110,6 +110,26 @@ describe("on a phone", () => {
       ]);
     });
 
+    test("is followed by another one of what was typed meanwhile", async () => {
+      await press("Change Andrea");
+      await type("Job title", "Director");
+      await hold();
+      await press("Save");
+      // What else was under way has ended, and the mask with it.
+      await run("Quovane.Mask.hide({ force: true }) ?? 0");
+      await type("Notes", "Likes pallets");
+      await answer();
+      await settle();
+      expect([await title(), await writes()]).toEqual(["Contact", [["update", "Contact", "JobTitle"]]]);
+      await answer();
+      await settle();
+      expect([await title(), await isBusy(), (await writes())[1]]).toEqual([
+        "Contacts, read anew",
+        false,
+        ["update", "Contact", "Notes"],
+      ]);
+    });
+
     test("goes on when the user leaves the page, and closes no other one", async () => {
       await press("Change Andrea");
       await type("Job title", "Director");

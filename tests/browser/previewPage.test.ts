@@ -124,6 +124,46 @@ test("numbers and addresses are found where each model's configuration says", as
   await settle();
 });
 
+test("what was refused here and corrected on the edit page isn't written again", async () => {
+  await run(
+    `Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "No such job" })); 0`,
+  );
+  await field("Job title").fill("Nobody");
+  await leave();
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+  await run("Quovane.GalleryProxy.answer = (finish) => finish(); 0");
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  await field("Job title").fill("Pilot");
+  await page.getByRole("button", { name: "Save" }).tap();
+  await settle();
+  expect(await field("Job title").inputValue()).toBe("Pilot");
+  await field("Full name").fill("Andrea Lind");
+  await leave();
+  expect(await writes()).toEqual([
+    ["update", "JobTitle"],
+    ["update", "Name"],
+  ]);
+});
+
+test("whoever goes on to another page while the record is erased stays there", async () => {
+  await run(`Quovane.GalleryProxy.prototype.destroy = (operation, callback, scope) => {
+    erase = () => { operation.setSuccessful(); callback.call(scope, operation); };
+  }; 0`);
+  await run(`Quovane.create("Quovane.ActionDelete", { name: "Delete" }).execute(
+    Quovane.PageNavigator.getLastPageController().record, { pageType: "Preview" })`);
+  await page.getByRole("button", { name: "Yes" }).tap();
+  await settle();
+  await run("Quovane.Router.back() ?? 0");
+  await settle();
+  await run(`Quovane.util.openEditPage("Contact", {})`);
+  await settle();
+  await run("erase() ?? 0");
+  await settle();
+  expect(await page.locator(".x-edit-page").count()).toBe(1);
+});
+
 test("a new detail's record that is given up leaves nothing, and what is typed as the page is left is saved", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   const lines = () => page.locator("#Contact_Preview_Communications_ColumnSet .x-draggable-actions").count();

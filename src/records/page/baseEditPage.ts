@@ -25,7 +25,7 @@ import { published } from "#toolkit/classes/publish";
 import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
 import { findUnsavedPicture } from "./recordPictures";
-import { savedForSure } from "./saving";
+import { replaceOutdated, type Saving, savedForSure } from "./saving";
 
 /** Changes a record, or begins a new one, until the user saves it or goes back. */
 @published("Quovane.controller.BaseEditPage", { also: ["Quovane.BaseEditPageController"] })
@@ -241,7 +241,19 @@ export class BaseEditPage extends options(BaseRecordPage, {
     return getOperationConfigByOperation(operation, this.queryConfig?.columns, PageTypes.Edit);
   }
 
+  /** What was typed since the record was sent is sent next; then the page is left. */
+  private saveWhatFollowed({ record, item }: Saving): boolean {
+    if (this.useOptimisticEditing() || record !== this.record || !pageNavigator.isPresent(item)) return false;
+    this.currentEditComponent?.blur();
+    if (!record.isDirtyWithAssociations()) return false;
+    pageNavigator.markPreviousPagesAsDirty();
+    this.executeAllRulesBeforeSave(() => this.saveChanges());
+    return true;
+  }
+
   override async completeDataSaving(operation?: DataOperation | null, saving = this.saving): Promise<void> {
+    if (saving) replaceOutdated(saving);
+    if (saving && this.saveWhatFollowed(saving)) return;
     const operationConfig = this.createPageOperationConfig(operation);
     await super.completeDataSaving(operation, saving);
     if (saving?.hasFailed) return;

@@ -16,6 +16,7 @@ import { BaseModelPage } from "#pages/base/baseModelPage";
 import type { BasePageView } from "#pages/base/basePageView";
 import type { CardViewGenerator } from "#pages/generation/cardViewGenerator";
 import type { Description, EventListeners } from "#pages/generation/descriptions";
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import type { ScreenElement } from "#screen/element";
 import { recordPage } from "#sdk/recordPage";
 import type { RulesPage } from "#sdk/rules/page";
@@ -54,6 +55,8 @@ export class BaseRecordPage
   isRecordShown = false;
   /** The latest save. */
   saving: Saving | null = null;
+  /** The opening for which the record is shown: the page may serve another one while it is still saved. */
+  recordItem: PageHistoryItem | undefined;
   private bindings = 0;
   readonly marks = new FieldMarks();
 
@@ -235,6 +238,7 @@ export class BaseRecordPage
     this.record = record;
     const item = this.getPageHistoryItem();
     if (item) item.record = record;
+    this.recordItem = item;
     // The panel may raise it while it takes the record.
     panel?.on("itemsupdated", "onPanelItemsUpdated", this, { single: true });
     this.changeListenersOnRecordEventsOnLoad(record);

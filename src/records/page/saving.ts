@@ -6,6 +6,7 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
@@ -23,8 +24,24 @@ export interface Saving {
   readonly record: BaseModel;
   readonly item: PageHistoryItem | undefined;
   readonly pageConfig: PageSettings | undefined;
+  /** The columns that it writes. */
+  readonly columns: readonly string[];
   hasFailed?: boolean;
   isCompleted?: boolean;
+}
+
+/**
+ * Another page may hold unsaved values of the same record, such as those that the server has refused. What was saved since
+ * takes their place, or they would be written over it some day.
+ */
+export function replaceOutdated({ record, columns }: Saving): void {
+  for (const { record: other } of pageNavigator.getAllHistoryItems()) {
+    const isSame = other?.modelName === record.modelName && other.getId() === record.getId();
+    if (!other || !isSame || other === record) continue;
+    const outdated = columns.filter((column) => other.isModified(column));
+    for (const column of outdated) other.set(column, other.modified[column]);
+    RecordUpdater.create().update(other, record, outdated);
+  }
 }
 
 /** Saving the record of a page. */
@@ -67,8 +84,9 @@ export class RecordSaving extends Base {
   }
 
   createSaving(this: BaseRecordPage): Saving {
-    const item = this.getPageHistoryItem();
-    return { record: this.record as BaseModel, item, pageConfig: item?.rawConfig };
+    const item = this.recordItem;
+    const record = this.record as BaseModel;
+    return { record, item, pageConfig: item?.rawConfig, columns: Object.keys(record.modified) };
   }
 
   /** What was sent arrives, even if the page is left. */

@@ -27,6 +27,8 @@ export interface PageSettings extends PageConfig {
   defaultRecordData?: Readonly<Record<string, unknown>>;
   /** A new record that is made already. */
   newRecord?: BaseModel;
+  /** A record with what the user has typed, which couldn't be saved: it is shown without reading it. */
+  unsavedRecord?: BaseModel;
   /** Runs on an edit page's controller with the record that it has saved. */
   onDataSaved?: (record: BaseModel) => void;
   /** False leads from a new record back to the page before, not to its preview. */

@@ -166,7 +166,29 @@ describe("on a phone", () => {
       await answer("No rights");
       await page.getByText("No rights").waitFor();
       await press("OK");
+      // What was typed comes back, for another try.
+      expect([await title(), await field("Full name").inputValue()]).toEqual(["Contact", "Andrea Lind"]);
+      await press("Cancel");
       await expect.poll(title).toBe("Contact Andrea Lindqvist");
+    });
+
+    test("brings back a new record that is refused, in place of the page that shows it", async () => {
+      await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+      await press("New contact");
+      await type("Full name", "Ole Brun");
+      await type("Business phone", "+47 1");
+      await hold();
+      await press("Save");
+      await answer("No rights");
+      await page.getByText("No rights").waitFor();
+      await press("OK");
+      expect([await title(), await field("Full name").inputValue()]).toEqual(["New contact", "Ole Brun"]);
+      await type("Full name", "Ole Braun");
+      await press("Save");
+      await answer();
+      await settle();
+      expect([await title(), (await writes()).length]).toEqual(["Contact Ole Braun", 1]);
+      expect(await run("Quovane.PageNavigator.getAllHistoryItems().length")).toBe(2);
     });
 
     test("shows a new record at once, and later as it was saved", async () => {

@@ -37,6 +37,7 @@ export class PageHistoryItem extends Base {
     const { rawConfig = {}, parent = null } = config;
     const { isStartPage, recordId, detailConfig, defaultRecordData, newRecord, operationConfig } = rawConfig;
     Object.assign(this, { isStartPage, recordId, detailConfig, defaultRecordData, newRecord, operationConfig });
+    this.record = rawConfig.unsavedRecord;
     this.rawConfig = rawConfig;
     this.parent = parent;
     this.pageSchemaName = rawConfig.pageSchemaName ?? "";

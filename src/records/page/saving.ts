@@ -1,5 +1,6 @@
 import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
+import { openEditPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
@@ -12,6 +13,7 @@ import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
@@ -42,6 +44,28 @@ export function replaceOutdated({ record, columns }: Saving): void {
     for (const column of outdated) other.set(column, other.modified[column]);
     RecordUpdater.create().update(other, record, outdated);
   }
+}
+
+/** The pages that already show a new record, which the server then refused. */
+const pagesOfMissing = (record: BaseModel): PageHistoryItem[] =>
+  record.phantom ? pageNavigator.getAllHistoryItems().filter(({ recordId }) => recordId === record.getId()) : [];
+
+/** What was typed on a page that was left meanwhile comes back, so that the user can correct it. */
+function openAgain({ record, pageConfig }: Saving): void {
+  const items = pageNavigator.getAllHistoryItems();
+  const isShown = items.some((item) => item.record === record);
+  if (isShown || items.length === 0 || !record.isDirtyWithAssociations()) return;
+  if (!applicationConfig.getModelConfig(record.modelName).Edit) return;
+  const { defaultRecordData, onDataSaved, openPreviewPageOnSave } = pageConfig ?? {};
+  openEditPage(record.modelName, {
+    unsavedRecord: record,
+    recordId: record.phantom ? null : record.getId(),
+    // In place of the page that shows the new record already.
+    isStartRecord: pagesOfMissing(record).includes(items.at(-1) as PageHistoryItem),
+    defaultRecordData,
+    onDataSaved,
+    openPreviewPageOnSave,
+  });
 }
 
 /** Saving the record of a page. */
@@ -137,10 +161,10 @@ export class RecordSaving extends Base {
     // Only what follows a write has failed then: the next save mustn't write the same again.
     if (saving?.record.isWritten()) saving.record.commitWithAssociations();
     if (!saving?.isCompleted) busyMask.hide({ force: true });
-    if (exception) messageBox.showException(exception);
+    if (exception) messageBox.showException(exception, () => saving && openAgain(saving));
     // What other pages show may have been saved, or may not.
     if (pageNavigator.isPresent(saving?.item)) pageNavigator.markPreviousPagesAsDirty();
-    else pageNavigator.refreshAllPages();
+    else pageNavigator.refreshAllPages(null, saving && pagesOfMissing(saving.record));
   }
 
   /** What other pages are told of a save; each kind of page says it. */

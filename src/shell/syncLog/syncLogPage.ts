@@ -121,13 +121,14 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
       const modelNames = appMetadata.models;
       await promised<void>((answers) => structureLoader.loadModels({ modelNames, ...answers }));
       const logRecord = row.get("SysMobileLog") as unknown as LogRecord;
+      const columns = ["Action", "ModelName", "RecordId"] as const;
+      const [action, modelName, recordId] = columns.map((name) => logRecord.get(name)) as [string, string, string];
       await promised<void>((answers) => LogManager.create().revert({ logRecord, ...answers }));
-      if (logRecord.get("Action") !== LogActions.Create) {
-        await fetchRestoredFiles(logRecord.get("ModelName") as string, logRecord.get("RecordId") as string);
-      }
       ErrorLogManager.clearConflictedRecords();
       // Others than this one may show the record, too.
       pageNavigator.refreshAllPages();
+      // Until its files are here, they are read at the server: nobody need wait.
+      if (action !== LogActions.Create) void fetchRestoredFiles(modelName, recordId);
     } catch (error) {
       if (isSilence(error)) throw error;
       messageBox.showException(error as Exception);

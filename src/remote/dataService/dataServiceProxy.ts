@@ -1,7 +1,14 @@
 import { InvalidParameterException } from "#core/failures/exceptions";
 import { Proxies, QueryComparisonType, QueryLogicalOperatorType, QueryType } from "#core/vocabulary/enums";
 import { FilterGroup } from "#data/dataService/filters";
-import { type BaseQuery, BatchQuery, type SelectQuery, type UpdateQuery } from "#data/dataService/queries";
+import {
+  type BaseQuery,
+  BatchQuery,
+  type DeleteQuery,
+  InsertQuery,
+  type SelectQuery,
+  UpdateQuery,
+} from "#data/dataService/queries";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { proxyUtils } from "#data/proxies/proxyUtils";
@@ -72,8 +79,21 @@ export class DataServiceProxy extends BaseOnlineProxy {
     super.init(operation, callback, scope);
     this.batchQueryConfigs = [];
     this.associationsDataPosition = {};
-    completeQueries(operation, this.model as BaseModelClass | null);
+    this.initializeQueryConfigColumns();
     if (!this.isMultipleModels() && this.useSkipToken()) this.updateOperationUsingSkipToken();
+  }
+
+  initializeQueryConfigColumns(): void {
+    completeQueries(this.served, this.model as BaseModelClass | null);
+    const { queryConfigs = [] } = this.served.config;
+    for (const queryConfig of this.isMultipleModels() ? queryConfigs : [this.getQueryConfig()]) {
+      this.addDefaultQueryColumns(queryConfig);
+    }
+  }
+
+  /** What every query asks for, whoever made it. */
+  addDefaultQueryColumns(queryConfig: QueryConfig): void {
+    queryConfig.addColumn(this.keyOf(queryConfig.modelName as string));
   }
 
   getRootRecord(): BaseModel | undefined {
@@ -121,13 +141,17 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   async doRead(): Promise<void> {
     if (!this.isBatch()) {
-      this.processSelectResponse((await this.executeQuery(QueryType.Select, this.createSelectQuery())) as SelectResult);
+      this.processReadResponse(await this.executeQuery(QueryType.Select, this.createSelectQuery()));
       return;
     }
     const query = this.createBatchSelectQuery();
-    const results = query.queries?.length ? await this.executeQuery(QueryType.Batch, query) : [];
-    if (this.isMultipleModels()) this.processBatchSelectResponseForMultipleModels(results as SelectResult[]);
-    else this.processBatchSelectResponse(results as SelectResult[]);
+    this.processReadResponse(query.queries?.length ? await this.executeQuery(QueryType.Batch, query) : []);
+  }
+
+  processReadResponse(answer: unknown): void {
+    if (this.isMultipleModels()) this.processBatchSelectResponseForMultipleModels(answer as SelectResult[]);
+    else if (this.isBatch()) this.processBatchSelectResponse(answer as SelectResult[]);
+    else this.processSelectResponse(answer as SelectResult);
   }
 
   createSelectQuery(): SelectQuery {
@@ -261,9 +285,8 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   /** Only records are erased here, never all that some filters leave. */
   async doErase(): Promise<void> {
-    const queryConfig = this.getQueryConfig();
     if (!this.served.config.records) throw InvalidParameterException.create({ parameter: "records" });
-    const changes = () => this.records.map((record) => this.createDeleteQueryByParams(queryConfig, record));
+    const changes = () => this.records.flatMap((record) => changesOf(this.createDeleteQuery(record), record));
     await inTurn(this.getRootRecord() ?? {}, () => this.write(changes()));
   }
 
@@ -279,51 +302,109 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   /** What has changed in a record and, where they are written with it, in its details. */
   private createRecordQueries(record: BaseModel, isNew: boolean): RecordQuery[] {
-    const queryConfig = this.getQueryConfig();
-    const queries = isNew
-      ? [this.createInsertQueryByParams(queryConfig, record)]
-      : this.createUpdateQueryByParams(queryConfig, record);
+    const isWhole = this.getQueryConfig().attachAssociations;
+    const query = isNew
+      ? this[isWhole ? "createBatchInsertQuery" : "createInsertQuery"](record)
+      : this[isWhole ? "createBatchUpdateQuery" : "createUpdateQuery"](record);
     this.startWrite([record]);
-    if (queryConfig.attachAssociations) {
-      for (const { association, queryConfig: details } of associationsOf(record.associations, queryConfig)) {
-        const store = record.getAssociationStore(association.getName());
-        this.addAssocNewRecordsQueries(queries, store, details);
-        this.addAssocUpdatedRecordsQueries(queries, store, details);
-        this.addAssocRemovedRecordsQueries(queries, store, details);
-        this.startDetailsWrite(store, [...store.getNewRecords(), ...store.getUpdatedRecords()]);
-      }
+    for (const [store] of isWhole ? this.detailsOf(record) : []) {
+      this.startDetailsWrite(store, [...store.getNewRecords(), ...store.getUpdatedRecords()]);
     }
-    return queries;
+    return changesOf(query, record);
   }
 
-  addAssocNewRecordsQueries(queries: RecordQuery[], store: Store, queryConfig: QueryConfig): void {
+  private detailsOf(record: BaseModel): [store: Store, queryConfig: QueryConfig][] {
+    return associationsOf(record.associations, this.getQueryConfig()).map(({ association, queryConfig }) => [
+      record.getAssociationStore(association.getName()),
+      queryConfig,
+    ]);
+  }
+
+  createInsertQuery(record = this.getRootRecord() as BaseModel): InsertQuery {
+    return this.createInsertQueryByParams(this.getQueryConfig(), record);
+  }
+
+  createUpdateQuery(record = this.getRootRecord() as BaseModel): UpdateQuery {
+    return this.createUpdateQueryByParams(this.getQueryConfig(), record);
+  }
+
+  createDeleteQuery(record = this.getRootRecord() as BaseModel): DeleteQuery {
+    return this.createDeleteQueryByParams(this.getQueryConfig(), record);
+  }
+
+  createInsertQueryByParams(queryConfig: QueryConfig, record: BaseModel): InsertQuery {
+    const builder = QueryBuilder.create({ queryConfig, record });
+    return madeBy(builder, builder.buildInsert());
+  }
+
+  createUpdateQueryByParams(queryConfig: QueryConfig, record: BaseModel): UpdateQuery {
+    const builder = QueryBuilder.create({ queryConfig, record });
+    return madeBy(builder, builder.buildUpdate());
+  }
+
+  createDeleteQueryByParams(queryConfig: QueryConfig, record: BaseModel): DeleteQuery {
+    const builder = QueryBuilder.create({ queryConfig, record });
+    return madeBy(builder, builder.buildDelete());
+  }
+
+  createBatchInsertQuery(record = this.getRootRecord() as BaseModel): BatchQuery {
+    const queries: BaseQuery[] = [this.createInsertQuery(record)];
+    this.addAssociationsInsertQueries(queries, record);
+    return BatchQuery.create({ queries });
+  }
+
+  createBatchUpdateQuery(record = this.getRootRecord() as BaseModel): BatchQuery {
+    const queries: BaseQuery[] = [this.createUpdateQuery(record)];
+    this.addAssociationsUpdateQueries(queries, record);
+    return BatchQuery.create({ queries });
+  }
+
+  /** A new record may have taken over details that the server knows. */
+  addAssociationsInsertQueries(queries: BaseQuery[], record: BaseModel): void {
+    this.addAssociationsUpdateQueries(queries, record);
+  }
+
+  addAssociationsUpdateQueries(queries: BaseQuery[], record: BaseModel): void {
+    for (const [store, queryConfig] of this.detailsOf(record)) {
+      this.addAssocNewRecordsQueries(queries, store, queryConfig);
+      this.addAssocUpdatedRecordsQueries(queries, store, queryConfig);
+      this.addAssocRemovedRecordsQueries(queries, store, queryConfig);
+    }
+  }
+
+  addAssocNewRecordsQueries(queries: BaseQuery[], store: Store, queryConfig: QueryConfig): void {
     queries.push(...modelsOf(store.getNewRecords()).map((each) => this.createInsertQueryByParams(queryConfig, each)));
   }
 
-  addAssocUpdatedRecordsQueries(queries: RecordQuery[], store: Store, queryConfig: QueryConfig): void {
+  addAssocUpdatedRecordsQueries(queries: BaseQuery[], store: Store, queryConfig: QueryConfig): void {
     const updated = modelsOf(store.getUpdatedRecords());
-    queries.push(...updated.flatMap((each) => this.createUpdateQueryByParams(queryConfig, each)));
+    queries.push(...updated.map((each) => this.createUpdateQueryByParams(queryConfig, each)));
   }
 
-  addAssocRemovedRecordsQueries(queries: RecordQuery[], store: Store, queryConfig: QueryConfig): void {
+  addAssocRemovedRecordsQueries(queries: BaseQuery[], store: Store, queryConfig: QueryConfig): void {
     const removed = modelsOf(store.getRemovedRecords());
     queries.push(...removed.map((each) => this.createDeleteQueryByParams(queryConfig, each)));
   }
+}
 
-  createInsertQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery {
-    const builder = QueryBuilder.create({ queryConfig, record });
-    return { record, query: builder.buildInsert(), builder };
-  }
+/** Who made a query that writes a record. */
+const builders = new WeakMap<BaseQuery, QueryBuilder>();
 
-  /** None where nothing has changed but files. */
-  createUpdateQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery[] {
-    const query: UpdateQuery = QueryBuilder.create({ queryConfig, record }).buildUpdate();
-    return query.columnValues.getCount() > 0 ? [{ record, query }] : [];
-  }
+function madeBy<Query extends BaseQuery>(builder: QueryBuilder, query: Query): Query {
+  builders.set(query, builder);
+  return query;
+}
 
-  createDeleteQueryByParams(queryConfig: QueryConfig, record: BaseModel): RecordQuery {
-    return { record, query: QueryBuilder.create({ queryConfig, record }).buildDelete() };
-  }
+/** The changes that queries make; none where only files have changed. A query of a script's own belongs to the record. */
+function changesOf(query: BaseQuery | BatchQuery, root: BaseModel): RecordQuery[] {
+  const queries = query instanceof BatchQuery ? (query.queries ?? []) : [query];
+  return queries
+    .filter((each) => !(each instanceof UpdateQuery) || each.columnValues.getCount() > 0)
+    .map((each) => {
+      const builder = builders.get(each);
+      const record = builder?.record ?? root;
+      return { record, query: each, ...(builder && each instanceof InsertQuery && { builder }) };
+    });
 }
 
 const modelsOf = (records: readonly RecordModel[]) => records as readonly BaseModel[];

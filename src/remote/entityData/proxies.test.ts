@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { isWebUrl } from "#core/addresses/serverAddress";
 import { Exception } from "#core/failures/exceptions";
-import { ApplicationMode, Proxies } from "#core/vocabulary/enums";
+import { ApplicationMode, DataValueType, Proxies } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { ModelCollection } from "#data/queries/modelCollection";
@@ -9,6 +9,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { fileTransfer } from "#device/transfer/fileTransfer";
+import { DataServiceProxy } from "#remote/dataService/dataServiceProxy";
 import { NativeDataService } from "#remote/dataService/nativeDataService";
 import { promised } from "#toolkit/answer";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
@@ -237,6 +238,24 @@ test.each([
     expect([await saveImage(read), ...sent()]).toEqual([undefined, sketch]);
   },
 );
+
+test("a script may change what the data service is told to write, with details or without", async () => {
+  workIn(Proxies.DataService);
+  const { createInsertQuery } = DataServiceProxy.prototype;
+  const replaced = vi.spyOn(DataServiceProxy.prototype, "createInsertQuery").mockImplementation(function (
+    this: DataServiceProxy,
+    ...given
+  ) {
+    const query = createInsertQuery.apply(this, given);
+    query.setParameterValue("Age", 99, DataValueType.Integer);
+    return query;
+  });
+  const { Contact } = client.models as Models;
+  const queries = [withDetails(), QueryConfig.create({ modelName: "Contact" })];
+  for (const queryConfig of queries) await save(Contact.create({ Name: "Scripted" }) as BaseModel, queryConfig);
+  replaced.mockRestore();
+  expect(await find("Contact", { property: "Name", value: "Scripted" }, "Age")).toEqual([99, 99]);
+});
 
 test("what the phone asks the server for comes after a new sign-in, too", async () => {
   workIn(Proxies.DataService);

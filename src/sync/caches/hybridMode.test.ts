@@ -95,7 +95,8 @@ test("a copy is valid once all that belongs to the record is there, too; what is
   await client.call(erase, id(4));
   expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
   await expect.poll(() => client.read("at the server")).not.toHaveProperty(id(4));
-  await client.call(open, "Contact", id(3));
+  await Promise.all([1, 2].map(() => client.call(open, "Contact", id(3))));
+  expect(recents()).toEqual([{ RecordId: id(3), IsValid: 1 }]);
   client.controls.row({ model: "Contact", id: id(3), values: null });
   await client.call(refresh, "Contact");
   expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);

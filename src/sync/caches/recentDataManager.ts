@@ -21,6 +21,8 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
 }) {
   /** Null while nobody has asked. */
   isModelCached: boolean | null = null;
+  /** Records on their way into the cache, by identifier. */
+  private readonly puts = new Map<string, Promise<void>>();
 
   /** The record is erased whatever becomes of this. */
   eraseRecentOnModelEvent({ success, cancelled, scope }: Answers, { record }: { record: BaseModel }): void {
@@ -97,8 +99,19 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     return !parentRecordId || (await this.getRecentRecord(parentRecordId))?.get("IsValid") === true;
   }
 
+  /** A record that is opened twice at once would be kept as two. */
+  override putRecord(record: BaseModel): Promise<void> {
+    const id = String(record.getId());
+    const put = () => this.noteVisit(record);
+    const done = this.puts.get(id)?.then(put) ?? put();
+    const end = done.catch(() => {});
+    this.puts.set(id, end);
+    void end.then(() => this.puts.get(id) === end && this.puts.delete(id));
+    return done;
+  }
+
   /** What is on the device already is only noted as opened again; the next synchronization brings it up to date. */
-  override async putRecord(record: BaseModel): Promise<void> {
+  private async noteVisit(record: BaseModel): Promise<void> {
     const recent = await this.getRecentRecord(record.getId());
     if (recent?.get("IsValid") === true) await this.saveRecent(record, true, true);
     else if (!record.phantom) await this.saveRecordToCache(record, Boolean(recent));

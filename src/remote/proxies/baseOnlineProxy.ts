@@ -53,6 +53,9 @@ export class BaseOnlineProxy extends BaseProxy {
     return list;
   }
 
+  /** The proxy of which this one is a copy: its listeners hear of failures. */
+  private asked: BaseOnlineProxy | null = null;
+
   /** Does an operation. For a request that can't be made its caller is to blame, and gets the error at once. */
   protected serve(
     operation: DataOperation,
@@ -63,24 +66,29 @@ export class BaseOnlineProxy extends BaseProxy {
     const serving = this.copyForOperation();
     serving.init(operation, callback, scope ?? this);
     operation.setStarted();
+    serving.asked = this;
     const work = begin(serving);
-    const finish = () => run(serving.callback, serving.scope, [operation]);
-    const success = () => {
-      operation.setCompleted();
-      operation.setSuccessful();
-      serving.commitRecords();
-      finish();
-    };
-    const failure = (exception: unknown) => {
-      operation.setError(exception);
-      operation.setCompleted();
-      this.fire("exception", exception);
-      finish();
-    };
+    const success = () => serving.completeOperation();
+    const failure = (exception: unknown) => serving.processFailedResponse(exception);
     answer({ success, failure, cancelled: () => operation.setCancelled() }, async () => {
       await work();
       return [];
     });
+  }
+
+  /** The operation has done what it was to do. */
+  completeOperation(): void {
+    this.served.setCompleted();
+    this.served.setSuccessful();
+    this.commitRecords();
+    run(this.callback, this.scope, [this.served]);
+  }
+
+  processFailedResponse(exception: unknown): void {
+    this.served.setError(exception);
+    this.served.setCompleted();
+    this.asked?.fire("exception", exception);
+    run(this.callback, this.scope, [this.served]);
   }
 
   /** The operation that this copy serves. */

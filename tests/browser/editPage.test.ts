@@ -130,6 +130,23 @@ describe("on a phone", () => {
       ]);
     });
 
+    test("leads back when a script writes the record in its own way, or says that it can't", async () => {
+      await press("Change Andrea");
+      await run(`(() => {
+        const page = Quovane.PageNavigator.getLastPageController();
+        page.doSaveData = () => {
+          page.doSaveData = () => page.completeDataSaving();
+          page.onDataSavingFailed(Quovane.Exception.create({ message: "Out of office" }));
+        };
+      })()`);
+      await type("Job title", "Director");
+      await press("Save");
+      await press("OK");
+      expect([await title(), await isBusy()]).toEqual(["Contact", false]);
+      await press("Save");
+      expect([await title(), await isBusy()]).toEqual(["Contacts, read anew", false]);
+    });
+
     test("goes on when the user leaves the page, and closes no other one", async () => {
       await press("Change Andrea");
       await type("Job title", "Director");

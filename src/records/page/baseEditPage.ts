@@ -37,6 +37,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
   currentLookup: LookupEdit | null = null;
   /** The input that has the focus. */
   currentEditComponent: HTMLElement | null = null;
+  private hasSavedWhatFollowed = false;
 
   override getView(): BaseEditPageView | undefined {
     return super.getView() as BaseEditPageView | undefined;
@@ -188,6 +189,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
   /** What was typed last is taken over as its field is left. */
   onSaveButtonTap(_button: Button, event: Gesture): void {
     this.currentEditComponent?.blur();
+    this.hasSavedWhatFollowed = false;
     this.getView()?.saveButton?.disable();
     busyMask.show();
     this.executeAllRulesBeforeSave(() => this.saveChanges());
@@ -232,7 +234,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
     super.processRulesAfterSave(isValid, success, failure);
   }
 
-  override onDataSavingFailed(exception?: Exception | null, saving = this.saving): void {
+  override onDataSavingFailed(exception?: Exception | null, saving = this.getCurrentSaving()): void {
     super.onDataSavingFailed(exception, saving);
     this.enableSaveButton();
   }
@@ -241,23 +243,29 @@ export class BaseEditPage extends options(BaseRecordPage, {
     return getOperationConfigByOperation(operation, this.queryConfig?.columns, PageTypes.Edit);
   }
 
-  /** What was typed since the record was sent is sent next; then the page is left. */
-  private saveWhatFollowed({ record, item }: Saving): boolean {
-    if (this.useOptimisticEditing() || record !== this.record || !pageNavigator.isPresent(item)) return false;
+  /**
+   * What was typed since the record was sent is sent next; then the page is left. Only once: handlers may change the record
+   * after each save.
+   */
+  private saveWhatFollowed(saving: Saving): boolean {
+    const { record, item } = saving;
+    const isOwn = saving === this.saving && record === this.record && pageNavigator.isPresent(item);
+    if (!isOwn || this.useOptimisticEditing() || this.hasSavedWhatFollowed) return false;
     this.currentEditComponent?.blur();
     if (!record.isDirtyWithAssociations()) return false;
+    this.hasSavedWhatFollowed = true;
     pageNavigator.markPreviousPagesAsDirty();
     this.executeAllRulesBeforeSave(() => this.saveChanges());
     return true;
   }
 
-  override async completeDataSaving(operation?: DataOperation | null, saving = this.saving): Promise<void> {
-    if (saving) replaceOutdated(saving);
-    if (saving && this.saveWhatFollowed(saving)) return;
+  override async completeDataSaving(operation?: DataOperation | null, saving = this.getCurrentSaving()): Promise<void> {
+    replaceOutdated(saving);
+    if (this.saveWhatFollowed(saving)) return;
     const operationConfig = this.createPageOperationConfig(operation);
     await super.completeDataSaving(operation, saving);
-    if (saving?.hasFailed) return;
-    const item = saving?.item;
+    if (saving.hasFailed) return;
+    const { item } = saving;
     if (!pageNavigator.isPresent(item)) pageNavigator.refreshAllPages(operationConfig);
     else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, item);
     else {
@@ -270,8 +278,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
   }
 
   /** Leaves the page, unless the user has done so. */
-  doAfterSaving(operationConfig?: OperationConfig | null, saving = this.saving): void {
-    if (!saving) return;
+  doAfterSaving(operationConfig?: OperationConfig | null, saving = this.getCurrentSaving()): void {
     const { record, item, pageConfig } = saving;
     if (pageNavigator.isPresent(item)) {
       if (this.shouldOpenPreviewPageOnSave()) {

@@ -30,6 +30,7 @@ export interface Saving {
   readonly columns: readonly string[];
   hasFailed?: boolean;
   isCompleted?: boolean;
+  isAnswered?: boolean;
 }
 
 /**
@@ -113,6 +114,11 @@ export class RecordSaving extends Base {
     return { record, item, pageConfig: item?.rawConfig, columns: Object.keys(record.modified) };
   }
 
+  /** For callers that don't say which save they mean. Scripts that write the record in their own way have begun none. */
+  getCurrentSaving(this: BaseRecordPage): Saving {
+    return this.saving && !this.saving.isAnswered ? this.saving : this.createSaving();
+  }
+
   /** What was sent arrives, even if the page is left. */
   doSaveData(this: BaseRecordPage): void {
     const saving = this.createSaving();
@@ -131,13 +137,14 @@ export class RecordSaving extends Base {
   }
 
   /** With optimistic editing a save is done as soon as it is sent. */
-  onDataSavingRequestSend(this: BaseRecordPage, operation: DataOperation, saving = this.saving): void {
-    if (this.useOptimisticEditing() && !saving?.hasFailed) this.completeDataSaving(operation, saving);
+  onDataSavingRequestSend(this: BaseRecordPage, operation: DataOperation, saving = this.getCurrentSaving()): void {
+    if (this.useOptimisticEditing() && !saving.hasFailed) this.completeDataSaving(operation, saving);
   }
 
-  onDataSavedSuccessfully(this: BaseRecordPage, pageConfig?: PageSettings, saving = this.saving): void {
-    saving?.record.commitWithAssociations();
+  onDataSavedSuccessfully(this: BaseRecordPage, pageConfig?: PageSettings, saving = this.getCurrentSaving()): void {
+    saving.record.commitWithAssociations();
     if (!this.useOptimisticEditing()) this.completeDataSaving(null, saving);
+    saving.isAnswered = true;
     this.trackAnalyticsEvent({ eventName: AnalyticsManagerEventNames.Save, ...(pageConfig && { pageConfig }) });
     performanceCounter.remove(this.getSaveDataCounterKey());
   }
@@ -145,26 +152,24 @@ export class RecordSaving extends Base {
   async completeDataSaving(
     this: BaseRecordPage,
     _operation?: DataOperation | null,
-    saving = this.saving,
+    saving = this.getCurrentSaving(),
   ): Promise<void> {
-    if (saving) {
-      saving.isCompleted = true;
-      await this.putToCacheIfAvailable(saving.record);
-    }
+    saving.isCompleted = true;
+    await this.putToCacheIfAvailable(saving.record);
     busyMask.hide();
   }
 
   /** The page stays as it is, for another try. Without an exception somebody else has told why. */
-  onDataSavingFailed(this: BaseRecordPage, exception?: Exception | null, saving = this.saving): void {
+  onDataSavingFailed(this: BaseRecordPage, exception?: Exception | null, saving = this.getCurrentSaving()): void {
     performanceCounter.remove(this.getSaveDataCounterKey());
-    if (saving) saving.hasFailed = true;
+    saving.hasFailed = saving.isAnswered = true;
     // Only what follows a write has failed then: the next save mustn't write the same again.
-    if (saving?.record.isWritten()) saving.record.commitWithAssociations();
-    if (!saving?.isCompleted) busyMask.hide({ force: true });
-    if (exception) messageBox.showException(exception, () => saving && openAgain(saving));
+    if (saving.record.isWritten()) saving.record.commitWithAssociations();
+    if (!saving.isCompleted) busyMask.hide({ force: true });
+    if (exception) messageBox.showException(exception, () => openAgain(saving));
     // What other pages show may have been saved, or may not.
-    if (pageNavigator.isPresent(saving?.item)) pageNavigator.markPreviousPagesAsDirty();
-    else pageNavigator.refreshAllPages(null, saving && pagesOfMissing(saving.record));
+    if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
+    else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));
   }
 
   /** What other pages are told of a save; each kind of page says it. */

@@ -257,10 +257,10 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   /** Other pages show at once what was saved. */
-  override async completeDataSaving(operation?: DataOperation | null, saving = this.saving): Promise<void> {
+  override async completeDataSaving(operation?: DataOperation | null, saving = this.getCurrentSaving()): Promise<void> {
     const operationConfig = this.createPageOperationConfig(operation);
     await super.completeDataSaving(operation, saving);
-    const { item, hasFailed } = saving ?? {};
+    const { item, hasFailed } = saving;
     if (hasFailed) return;
     if (item && pageNavigator.getPageHistoryItemById(item.id))
       pageNavigator.refreshPreviousPages(operationConfig, item);

@@ -44,6 +44,27 @@ describe("beside its list", () => {
     await press("Save");
     expect((await titles()).sort()).toEqual(["Contact Ole Brun", "Contacts, read anew"]);
   });
+
+  test("a record that is erased from the list leaves it at once, and its own page closes", async () => {
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" })`);
+    await settle();
+    await run(`Quovane.GalleryProxy.prototype.destroy = (operation, callback, scope) => {
+      operation.setSuccessful();
+      callback.call(scope, operation);
+    }; 0`);
+    const erase = async (id: string) => {
+      await run(`Quovane.ComponentRegistry.get("GalleryDesk").navigationPanel.setConfig({ title: "Contacts" }) && 0`);
+      await run(`Quovane.create("Quovane.ActionDelete", { name: "Delete" }).execute(
+        Quovane.getModelClass("Contact").create({ Id: "${id}" }), { pageType: "Grid" })`);
+      await press("Yes");
+      return (await titles()).sort();
+    };
+    expect(await erase("00000008-0000-4000-8000-000000000000")).toEqual([
+      "Contact Andrea Lindqvist",
+      "Contacts, read anew",
+    ]);
+    expect(await erase("00000007-0000-4000-8000-000000000000")).toEqual(["Contacts, read anew"]);
+  });
 });
 
 describe("on a phone", () => {

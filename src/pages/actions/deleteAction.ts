@@ -71,7 +71,7 @@ export class ActionDelete extends options(ActionBase, {
     const finish = (operation?: DataOperation) => {
       if (isEnded) return;
       end(true);
-      if (this.autoNavigation) leave(page, data.pageType, operation);
+      if (this.autoNavigation) leave(record.getPrimaryColumnValue(), page, data.pageType, operation);
     };
     busyMask().show();
     record.erase({
@@ -95,15 +95,26 @@ export class ActionDelete extends options(ActionBase, {
 }
 
 /** Goes back from the page of the record, which is gone, unless the user has done so, and has the others follow. */
-function leave(page: PageHistoryItem | undefined, pageType: PageType | undefined, operation?: DataOperation): void {
+function leave(
+  recordId: unknown,
+  page: PageHistoryItem | undefined,
+  pageType: PageType | undefined,
+  operation?: DataOperation,
+): void {
   const operationConfig = getOperationConfigByOperation(operation);
   if (page && !pageNavigator.isPresent(page)) {
     pageNavigator.refreshAllPages(operationConfig);
     return;
   }
   pageNavigator.markPreviousPagesAsDirty(operationConfig);
-  if (pageType === PageTypes.Preview) router.back();
-  else if (pageType === PageTypes.Grid) pageNavigator.refreshLastPage(operationConfig);
+  if (pageType === PageTypes.Preview || (pageType === PageTypes.Grid && page?.recordId === recordId)) {
+    router.back();
+    return;
+  }
+  if (pageType === PageTypes.Grid) pageNavigator.refreshLastPage(operationConfig);
+  // On tablets the list stands beside the last page, which may show the record.
+  const list = page?.parent;
+  if (list && pageNavigator.isPageHistoryItemVisible(list)) pageNavigator.refreshPageDirtyData(list);
 }
 
 /** They have dropped a record that is still there. */

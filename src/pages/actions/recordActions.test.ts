@@ -165,6 +165,7 @@ describe("a record is deleted", () => {
     vi.spyOn(pageNavigator, "refreshPageDirtyData").mockImplementation(() => void steps.push("read anew"));
     const items = [PageTypes.Grid, PageTypes.Preview].map((type) => ({ rawConfig: { type } }));
     vi.spyOn(pageNavigator, "getAllHistoryItems").mockReturnValue(items as PageHistoryItem[]);
+    vi.spyOn(pageNavigator, "isPresent").mockReturnValue(true);
   });
   afterAll(() => void vi.restoreAllMocks());
 

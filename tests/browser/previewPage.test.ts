@@ -147,6 +147,18 @@ test("what was refused here and corrected on the edit page isn't written again",
   ]);
 });
 
+test("what was refused is tried again as the user goes on to another record, and isn't forgotten for that one", async () => {
+  await run(`Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "Needs one" })); 0`);
+  await edit("Nordwind Logistics");
+  await page.getByRole("button", { name: "Reset" }).tap();
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+  await run("Quovane.GalleryProxy.answer = (finish) => finish(); 0");
+  await page.getByText("Tomasz Zieliński").tap();
+  await settle();
+  expect([await editors(), await writes()]).toEqual([0, [["update", "Account"]]]);
+});
+
 test("whoever goes on to another page while the record is erased stays there", async () => {
   await run(`Quovane.GalleryProxy.prototype.destroy = (operation, callback, scope) => {
     erase = () => { operation.setSuccessful(); callback.call(scope, operation); };

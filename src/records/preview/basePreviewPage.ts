@@ -247,8 +247,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override pageUnloadComplete(isRemoved: boolean): void {
     const { activeElement } = document;
     if (this.getView()?.element.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
-    const { ignoreHiding, editing } = this.getInPlaceEditingConfig() ?? {};
-    if (isRemoved || !ignoreHiding || editing) this.completeInPlaceEditingComponent();
+    const { ignoreHiding, editing, shouldClose } = this.getInPlaceEditingConfig() ?? {};
+    if (isRemoved || !ignoreHiding || editing || shouldClose) this.completeInPlaceEditingComponent();
     super.pageUnloadComplete(isRemoved);
   }
 

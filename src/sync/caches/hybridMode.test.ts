@@ -1,7 +1,16 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { Controls } from "../../../dev/host/controls";
 import { id } from "../../../dev/server/tests/smallCompany";
-import { hybridCompany, list, open, refresh, restartHybrid, save, startHybrid } from "../../../tests/hybridClient";
+import {
+  hybridCompany,
+  list,
+  loadPages,
+  open,
+  refresh,
+  restartHybrid,
+  save,
+  startHybrid,
+} from "../../../tests/hybridClient";
 import type { SynchronizingClient } from "../../../tests/synchronizingClient";
 
 let client: SynchronizingClient;
@@ -102,6 +111,20 @@ test("a copy is valid once all that belongs to the record is there, too; what is
   expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
   // Nothing is left to be sent, and nobody waits for that.
   await client.call(({ ModelCache }: any) => ModelCache.getManager("Contact").synchronizeFromCache());
+});
+
+test("a record that went while no page was open isn't taken for kept", async () => {
+  await client.call(open, "Contact", id(3));
+  phone.connection("none");
+  await client.call(save, "Contact", id(3), { Name: "Mine" });
+  client.controls.row({ model: "Contact", id: id(3), values: null });
+  await client.restart();
+  phone.connection("wifi");
+  await client.call(({ SyncManager }: any) => new Promise((success) => SyncManager.runExport({ success })));
+  expect(rows("SELECT [Id] FROM [Contact]")).toEqual([]);
+  await client.call(loadPages);
+  expect(await client.call(refresh, "Contact")).toEqual([true, false]);
+  expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
 });
 
 test("a new configuration that comes while the application runs takes nothing from what is kept", async () => {

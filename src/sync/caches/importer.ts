@@ -55,7 +55,7 @@ export interface ImportResult {
   deleted?: string[];
 }
 
-interface ImportedConfig {
+export interface ImportedConfig {
   importConfig: CacheImportConfig;
   importResult: ImportResult | undefined;
   cancellationId?: string | null | undefined;
@@ -187,7 +187,7 @@ export class BaseModelCacheImporter extends options(Base, {
     });
   }
 
-  private async readLocalIds(
+  protected async readLocalIds(
     modelName: string,
     filters: Filter | null | undefined,
     cancellationId: string | null | undefined,

@@ -6,6 +6,7 @@ import {
   type AssociatedRows,
   BaseModelCacheImporter,
   type CacheImportConfig,
+  type ImportedConfig,
   type ImportResult,
   isOneOf,
   type WantedRows,
@@ -47,6 +48,18 @@ export class RecentDataCacheImporter extends BaseModelCacheImporter {
       recentsDataManager.erase({ modelName, recordIds, ...answers, success: () => answers.success() }),
     );
     this.recordIds = this.recordIds?.filter((id) => !recordIds.includes(String(id))) ?? null;
+  }
+
+  /** Records also go while nobody listens, as when an export finds that the server has them no more. */
+  override async onMainModelRecordsImported(config: ImportedConfig): Promise<ImportResult | undefined> {
+    const result = await super.onMainModelRecordsImported(config);
+    const filters = await this.getMainModelImportFilters();
+    const present = await this.readLocalIds(this.modelName, filters, config.cancellationId);
+    const known = new Set(present?.map((id) => id.toLowerCase()));
+    const lost = present ? (this.recordIds ?? []).map(String).filter((id) => !known.has(id.toLowerCase())) : [];
+    if (lost.length === 0) return result;
+    await this.onMainModelRecordsDeleted(lost);
+    return this.getImportResult(result, null, [...(result?.deleted ?? []), ...lost]);
   }
 
   override getDefaultImportConfig(): CacheImportConfig {

@@ -1,16 +1,20 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { Exception, InvalidParameterException } from "#core/failures/exceptions";
+import { Exception, InvalidParameterException, ServerNotReachableException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { serializer } from "#core/serializing/serializer";
-import { ApplicationMode, DataSourceType, DataValueType, QueryType } from "#core/vocabulary/enums";
+import { ApplicationMode, DataSourceType, DataValueType, Proxies, QueryType } from "#core/vocabulary/enums";
 import { FilterGroup } from "#data/dataService/filters";
 import { BatchQuery, DeleteQuery, SelectQuery } from "#data/dataService/queries";
 import { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import type { BaseModel } from "#data/models/baseModel";
+import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
+import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import type { Store } from "#toolkit/records/store";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { connectServer, defineServerModels } from "../../../tests/businessServer";
 import { executeQuery } from "./execution";
@@ -21,6 +25,7 @@ import { QueryProxy } from "./queryProxy";
 import { DataServiceQueryResponse } from "./queryResponse";
 import "#remote/requests/serviceResponseParser";
 import "./dataProxy";
+import "./dataServiceProxy";
 import "./webKitQueryExecutor";
 
 let server: Awaited<ReturnType<typeof connectServer>>;
@@ -153,6 +158,21 @@ test("a query of one's own is paged and counted by its own filters", async () =>
   ]);
   const total = await new Promise((success, failure) => store.getActualTotalCount({ success, failure }));
   expect(total).toBe(2);
+});
+
+test("several models are read together only when each has its answer", async () => {
+  const { Contact, Account } = models;
+  const queryConfigs = ["Contact", "Account"].map((name) => columnsOf(name, ["Id"]));
+  const read = () =>
+    promised<KeyedCollection<Store>>((answers) =>
+      ModelCollection.load({ proxy: Proxies.DataService, models: [Contact!, Account!], queryConfigs, ...answers }),
+    );
+  expect((await read()).get("Account")?.getCount()).toBe(2);
+  server.server.controls.rule({
+    match: { path: "BatchQuery" },
+    do: { status: 200, body: '{"queryResults":[{"rows":[]}]}' },
+  });
+  await expect(read()).rejects.toBeInstanceOf(ServerNotReachableException);
 });
 
 test("a browser has no local queries, and hears of an answer that can't be read", async () => {

@@ -32,11 +32,23 @@ export const { parseDateValue, isISODate } = replaceable("Quovane.util.Date", {
   },
 });
 
+/** As the local database has them: thousands are read at once, and dividing each would take several times as long. */
+const stored = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d:\d\d\.\d{3}Z$/;
+const digitAt = (text: string, place: number) => text.charCodeAt(place) - 48;
+const pairAt = (text: string, place: number) => digitAt(text, place) * 10 + digitAt(text, place + 1);
+
+function readStored(text: string): Date {
+  const year = pairAt(text, 0) * 100 + pairAt(text, 2);
+  const time = [pairAt(text, 11), pairAt(text, 14), pairAt(text, 17)] as const;
+  return wallClock(year, pairAt(text, 5) - 1, pairAt(text, 8), ...time, pairAt(text, 20) * 10 + digitAt(text, 22));
+}
+
 /**
  * The wall clock of a text of up to seven numbers, from the year to the milliseconds; its zone counts for nothing. Another
  * text gives none.
  */
 export function readWallClock(text: string): Date | null {
+  if (stored.test(text)) return readStored(text);
   const [year, month, day, hours, minutes, seconds, fraction] = text.split(/[- :T.Z+]/);
   // Without a point the seventh number is the zone's.
   const milliseconds = text.includes(".") ? Number(fraction?.slice(0, 3) ?? 0) : 0;

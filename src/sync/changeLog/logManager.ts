@@ -38,10 +38,16 @@ export class LogManager extends options(Base, {
   /** The same records, changed and in another order, and new ones for what had to be divided. */
   organize(): LogRecord[] {
     const records = new Map(this.logRecords.map((record) => [record.getId() as string, record]));
+    const columns = new Map<string, Column[]>();
     const structure: Structure = {
       topologicalOrder: this.topologicalOrder ?? [],
       loops: this.loops ?? [],
-      columnsOf,
+      // Thousands of changes are of a few models.
+      columnsOf: (modelName) => {
+        const known = columns.get(modelName) ?? columnsOf(modelName);
+        columns.set(modelName, known);
+        return known;
+      },
       isSentWhole: (modelName) => this.ignoreSplitLogActions(modelName),
     };
     return organize(this.logRecords.map(changeOf), structure).map(({ ColumnNames, IsSplit, ...change }) => {

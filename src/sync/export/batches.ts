@@ -1,6 +1,7 @@
 import { logger } from "#core/log/logger";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
+import type { QueryConfig } from "#data/queries/queryConfig";
 import { EntityData } from "#remote/entityData/entityData";
 import type { ChangeError } from "#remote/entityData/refusals";
 import { requestBuilder } from "#remote/entityData/requestBuilder";
@@ -10,7 +11,7 @@ import { promised } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
 import type { ChangeExport } from "./changeExport";
 import { readRecordsOf, recordWith } from "./localRecords";
-import { changedColumns, exportQuery } from "./recordExportManager";
+import { changedColumns, exportQuery, markChanged } from "./recordExportManager";
 import { forgetChanges } from "./waitingChanges";
 
 interface Item {
@@ -44,19 +45,21 @@ export async function exportInBatches(exporting: ChangeExport, changes: readonly
 async function exportBatch(exporting: ChangeExport, changes: readonly LogRecord[]): Promise<void> {
   const items = await readItems(changes.filter((change) => exporting.isReady(change) && exporting.isWanted(change)));
   const requests = new Map<EntityRequest, Item>();
+  const told: Told = new Map();
   for (const item of items) {
-    const request = requestFor(item);
+    const request = requestFor(item, told);
     if (request) requests.set(request, item);
   }
   const sent = [...requests.values()];
   const errors = sent.length > 0 ? await send([...requests.keys()]) : [];
   const refusals = new Map(errors.map(({ position, exception }) => [sent[position] as Item, exception]));
   const accepted = items.filter((item) => !refusals.has(item));
-  await exporting.forget(accepted.filter((item) => !hasFiles(item)).map(({ logRecord }) => logRecord));
+  const withFiles = new Set(accepted.filter(hasFiles));
+  await exporting.forget(accepted.filter((item) => !withFiles.has(item)).map(({ logRecord }) => logRecord));
   for (const [item, exception] of refusals) {
     await exporting.deliver(item.logRecord, item.record, false, exception);
   }
-  for (const group of slices(accepted.filter(hasFiles), uploadsAtOnce)) {
+  for (const group of slices([...withFiles], uploadsAtOnce)) {
     const ends = await Promise.allSettled(group.map((item) => exporting.deliver(item.logRecord, item.record, true)));
     for (const end of ends) if (end.status === "rejected") throw end.reason;
   }
@@ -77,15 +80,31 @@ async function readItems(changes: readonly LogRecord[]): Promise<Item[]> {
   return items;
 }
 
+/** What the server is told, by kinds of changes: most in a batch are of the same few. */
+type Told = Map<string, { readonly changed: readonly string[]; readonly queryConfig: QueryConfig }>;
+
+function toldOf({ logRecord, record }: Item, told: Told) {
+  const action = logRecord.get("Action");
+  const kind = `${record.modelName} ${action} ${logRecord.get("ColumnNames")}`;
+  const known = told.get(kind);
+  if (known) return known;
+  const queryConfig = exportQuery(logRecord, record);
+  const found = { changed: [...queryConfig.columns], queryConfig };
+  // Without its identifier a new record would be made anew each time.
+  if (action === Create && record.self.PrimaryColumnName) queryConfig.addColumn(record.self.PrimaryColumnName);
+  told.set(kind, found);
+  return found;
+}
+
 /** None where only files have changed. */
-function requestFor({ logRecord, record }: Item): EntityRequest | null {
+function requestFor(item: Item, told: Told): EntityRequest | null {
+  const { logRecord, record } = item;
   const action = logRecord.get("Action");
   if (action === Delete) {
     return requestBuilder.buildRequestForDelete({ modelName: record.modelName, recordId: logRecord.get("RecordId") });
   }
-  const queryConfig = exportQuery(logRecord, record);
-  // Without its identifier a new record would be made anew each time.
-  if (action === Create && record.self.PrimaryColumnName) queryConfig.addColumn(record.self.PrimaryColumnName);
+  const { changed, queryConfig } = toldOf(item, told);
+  markChanged(record, changed);
   const request = requestBuilder.buildRequest({ action: action === Create ? "create" : "update", record, queryConfig });
   return Object.keys(request.data as object).length > 0 ? request : null;
 }

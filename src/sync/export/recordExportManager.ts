@@ -24,8 +24,12 @@ export function exportQuery(logRecord: LogRecord, record: BaseModel): QueryConfi
   const isSent = (name: string) =>
     name !== CreatedOn && name !== ModifiedOn && !modelUtils.isBinaryColumn(record.self, name);
   const columns = changedColumns(logRecord, record).filter(isSent);
-  for (const name of columns) record.markModified(name);
   return QueryConfig.create({ modelName: record.modelName, columns, autoSetProxy: false, suspendModelEvents: true });
+}
+
+/** The server is told of these columns, though for the device nothing in them has changed since. */
+export function markChanged(record: BaseModel, columns: readonly string[]): void {
+  for (const name of columns) record.markModified(name);
 }
 
 /** Sends one change to the server, without the record's files. */
@@ -39,6 +43,7 @@ export class RecordExportManager extends Base {
     answer(answers, async () => {
       const action = logRecord.get("Action");
       const queryConfig = exportQuery(logRecord, record);
+      markChanged(record, queryConfig.columns);
       record.setProxy(Proxies.OData);
       if (action === LogActions.Delete) {
         queryConfig.isBatch = true;

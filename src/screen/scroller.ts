@@ -209,11 +209,10 @@ export class Scroller extends options(Evented, {
       animation ??= y;
       ({ x, y } = x as { x?: unknown; y?: unknown });
     }
-    const greatest = this.getMaxPosition();
-    const goal = {
-      x: reachable(x, this.position.x, greatest.x),
-      y: reachable(y, this.position.y, greatest.y),
-    };
+    const wish = { x: numberOr(x, this.position.x), y: numberOr(y, this.position.y) };
+    // All content has a beginning: only for other places must the browser lay it out now.
+    const greatest = wish.x > 0 || wish.y > 0 ? this.getMaxPosition() : { x: 0, y: 0 };
+    const goal = { x: within(wish.x, 0, greatest.x), y: within(wish.y, 0, greatest.y) };
     const { dom } = this.element;
     if (goal.x === this.position.x && goal.y === this.position.y) return this;
     this.glide?.halt();
@@ -262,8 +261,8 @@ export class Scroller extends options(Evented, {
 const directions: readonly ScrollDirection[] = ["vertical", "horizontal", "both"];
 const directionClass = (direction: ScrollDirection) => `x-scroll-${direction}`;
 
-function reachable(given: unknown, present: number, greatest: number): number {
-  return within(typeof given === "number" && !Number.isNaN(given) ? given : present, 0, greatest);
+function numberOr(given: unknown, present: number): number {
+  return typeof given === "number" && !Number.isNaN(given) ? given : present;
 }
 
 export type Scrollable = Scroller | ScrollDirection | boolean | Scroller["$options"] | null;

@@ -108,7 +108,10 @@ export function animationOption(config: AnimationConfig | null = null) {
   return option<ScreenAnimation | null, AnimationSetting>(config);
 }
 
+let stillness: MediaQueryList | null = null;
+
 /** Whether the user asked the system for less motion. */
 export function prefersStillness(): boolean {
-  return matchMedia("(prefers-reduced-motion: reduce)").matches;
+  stillness ??= matchMedia("(prefers-reduced-motion: reduce)");
+  return stillness.matches;
 }

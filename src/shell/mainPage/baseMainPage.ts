@@ -12,6 +12,7 @@ import { Container } from "#screen/container";
 import type { Gesture } from "#screen/gestures";
 import { type Made, makeGiven, type Setting } from "#screen/make";
 import { node } from "#screen/nodes";
+import { oncePainted } from "#screen/painted";
 import { viewport } from "#screen/viewport";
 import { run } from "#toolkit/answer";
 import { option, options } from "#toolkit/classes/options";
@@ -254,7 +255,8 @@ export class BaseMainPage extends options(Container, {
   ): void {
     const done = () => run(callback, scope, []);
     const isAnimated = direction && this.isAnimated(page) && this.hasChildElements();
-    const change = isAnimated ? { direction, done } : null;
+    // Pages that are left close only when the new one is seen in its place.
+    const change = isAnimated ? { direction, done: () => void oncePainted(done) } : null;
     this.setConfig({ cardIsEmpty: false });
     this.holdTouches(this.defaultAnimation.duration);
     if (typeof page === "string") this.showBasePage(page, change);

@@ -18,10 +18,13 @@ export class EmailField extends options(TextField, {
   autoCapitalize: false,
 }) {}
 
-/** The keyboard's Enter key searches: "action" says so. */
+/**
+ * The keyboard's Enter key searches: "action" says so. What is searched for are names mostly, and a spelling checker would
+ * hold the user up while typing.
+ */
 @published("Quovane.field.Search", { type: "searchfield" })
 export class SearchInputField extends options(TextField, {
-  component: { type: "search" },
+  component: { type: "search", spellCheck: "false" },
   enterKey: "search" as const,
   cls: "x-field-search",
 }) {}

@@ -74,8 +74,9 @@ export class FieldInput extends options(Component, {
   }
 
   setText(value: string): void {
-    // What a number input holds and can't read looks like an empty text to scripts.
-    if (this.getText() !== value || this.inputElement.validity.badInput) this.inputElement.value = value;
+    // What a number input holds and can't read looks like an empty text to scripts. Asking for that takes a while.
+    const isSame = this.getText() === value && (value !== "" || !this.inputElement.validity.badInput);
+    if (!isSame) this.inputElement.value = value;
   }
 
   /** Makes the clear icon when it is first to be seen. */

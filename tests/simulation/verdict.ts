@@ -143,9 +143,11 @@ class Aftermath {
     const { done, written } = this.history;
     for (const { id, place, values, by } of written) {
       if (by === "others") continue;
+      // A change of a record that is gone by now may have followed it into the one with which it was merged.
+      const isAbout = (deed: Deed) => deed.id === id || !(deed.id in this.there);
       const isForeign = (column: string) =>
         !/^(Id|CreatedBy|ModifiedBy)$/.test(column) &&
-        !done.some((deed) => deed.id === id && deed.values && column in deed.values) &&
+        !done.some((deed) => isAbout(deed) && deed.values && column in deed.values) &&
         written.some(
           (other) => other.id === id && other.by === "others" && other.place < place && column in (other.values ?? {}),
         );

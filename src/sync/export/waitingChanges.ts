@@ -2,11 +2,11 @@ import { FilterFunctions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { AllRecords } from "#data/stores/paging";
 import { dbExecutor, type StatementResult } from "#database/executor";
+import { rowConverter } from "#database/proxy/rowConverter";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
-import { encodeName } from "#database/sql/names";
+import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { promised } from "#toolkit/answer";
 import { isEmpty } from "#toolkit/objects";
@@ -97,16 +97,18 @@ const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${re
 
 /** The changes in the order in which they were logged. Their times may tell another one: somebody can set the device's clock. */
 async function readLog(): Promise<LogRecord[]> {
-  const sqls = [`SELECT [Id] FROM ${encodeName(modelName)} ORDER BY [rowid]`];
+  const queryConfig = queryFor(columns);
+  const columnMap: ColumnMap = new Map();
+  const sqls = [`${SelectBuilder.build({ model, queryConfig, columnMap })} ORDER BY [rowid]`];
   const [logged] = await promised<StatementResult[]>((answers) =>
     dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }),
   );
   const { rows } = logged as StatementResult;
-  const places = new Map(Array.from({ length: rows.length }, (_, place) => [rows.item(place).Id, place]));
-  const request = { queryConfig: queryFor(columns), proxy: Proxies.SQLite, pageSize: AllRecords, isCancelable: false };
-  const records = (await readRecords(request)) as LogRecord[];
-  const placeOf = (record: LogRecord) => places.get(record.getId()) ?? places.size;
-  return records.sort((one, other) => placeOf(one) - placeOf(other));
+  return Array.from({ length: rows.length }, (_, place) => {
+    const record = rowConverter.convert(rows.item(place), queryConfig, columnMap) as LogRecord;
+    record.commit();
+    return record;
+  });
 }
 
 /** The server has these changes, or never will. */

@@ -102,8 +102,10 @@ export class ComponentLook extends options(Evented, {
   }
 
   private swapCls(cls: string | readonly string[] | null | undefined, old: typeof cls): void {
-    this.element.dom.classList.remove(...classList(old));
-    this.element.dom.classList.add(...classList(cls));
+    const present = this.element.dom.classList;
+    // Also without a class to take away the browser would write the attribute anew.
+    if (old) present.remove(...classList(old));
+    if (cls) present.add(...classList(cls));
   }
 
   addCls(cls: string | readonly string[]): this {

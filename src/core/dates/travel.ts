@@ -10,18 +10,34 @@ import { getFormattedTimezoneOffset } from "./zones";
  * shows, wherever the device is.
  */
 
-const pairs = Array.from({ length: 60 }, (_, number) => String(number).padStart(2, "0"));
+/** Those of the text that is being written. */
+const characters = Array.from("0000-00-00 00:00:00.000Z", (character) => character.charCodeAt(0));
+const zero = characters[0] as number;
+
+function putPair(place: number, number: number): void {
+  characters[place] = zero + Math.floor(number / 10);
+  characters[place + 1] = zero + (number % 10);
+}
 
 /**
- * As the local database stores it: "2020-05-01 09:30:00.000Z". Each row written holds several dates, and `toISOString`
- * takes longer than all else about them.
+ * As the local database stores it: "2020-05-01 09:30:00.000Z". Each row written holds several dates, and
+ * `toISOString`, or a text made of pieces, takes twice as long.
  */
 export function writeSqlDate(date: Date, type: ColumnType): string {
   const isMoment = type === ColumnTypes.datetime;
   const [year, month, day, hours, minutes, seconds] = isMoment ? utcParts(date) : localParts(date);
   if (!(year >= 1000 && year <= 9999)) return (isMoment ? date : toWallClock(date)).toISOString().replace("T", " ");
-  const time = `${pairs[hours]}:${pairs[minutes]}:${pairs[seconds]}`;
-  return `${year}-${pairs[month + 1]}-${pairs[day]} ${time}.${String(date.getMilliseconds()).padStart(3, "0")}Z`;
+  const milliseconds = date.getMilliseconds();
+  putPair(0, Math.floor(year / 100));
+  putPair(2, year % 100);
+  putPair(5, month + 1);
+  putPair(8, day);
+  putPair(11, hours);
+  putPair(14, minutes);
+  putPair(17, seconds);
+  putPair(20, Math.floor(milliseconds / 10));
+  characters[22] = zero + (milliseconds % 10);
+  return String.fromCharCode(...characters);
 }
 
 type Parts = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];

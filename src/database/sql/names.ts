@@ -7,9 +7,14 @@ export type LookupMark = { columnType?: ColumnType | null } | ColumnType | boole
 /** Letters of any script, digits, and what joins words. */
 const plainName = /^[\p{L}\p{M}\p{N}_.-]+$/u;
 
+/** Thousands of rows in turn go into one table. */
+let lastChecked = "";
+
 /** Names come from the models' descriptions, which the server sends: what is no name gets into no statement. */
 export function checkName(name: string): string {
+  if (name && name === lastChecked) return name;
   if (!plainName.test(name)) throw InvalidParameterException.create({ parameter: name });
+  lastChecked = name;
   return name;
 }
 

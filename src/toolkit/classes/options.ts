@@ -49,14 +49,18 @@ export type OptionMembers<T> = { -readonly [K in keyof T]: Kept<T[K]> } & {
   readonly $options: { readonly [K in keyof T]?: Given<T[K]> };
 };
 
-interface Entry {
-  readonly name: string;
-  readonly index: number;
+/** The members that belong to an option. */
+interface Members {
   readonly slot: string;
   readonly getter: string;
   readonly setter: string;
   readonly apply: string;
   readonly update: string;
+}
+
+interface Entry extends Members {
+  readonly name: string;
+  readonly index: number;
   value: unknown;
 }
 
@@ -111,18 +115,19 @@ export function forgetPlans(): void {
   generation++;
 }
 
+/** By option: hundreds of classes have the same ones. */
+const membersByName = new Map<string, Members>();
+
 function entryOf(name: string, index: number, value: unknown): Entry {
-  const stem = name.charAt(0).toUpperCase() + name.slice(1);
-  return {
-    name,
-    index,
-    slot: `_${name}`,
-    getter: `get${stem}`,
-    setter: `set${stem}`,
-    apply: `apply${stem}`,
-    update: `update${stem}`,
-    value,
-  };
+  let members = membersByName.get(name);
+  if (!members) {
+    const stem = name.charAt(0).toUpperCase() + name.slice(1);
+    const [getter, setter] = [`get${stem}`, `set${stem}`];
+    members = { slot: `_${name}`, getter, setter, apply: `apply${stem}`, update: `update${stem}` };
+    membersByName.set(name, members);
+  }
+  const { slot, getter, setter, apply, update } = members;
+  return { name, index, slot, getter, setter, apply, update, value };
 }
 
 function defineAccessors(prototype: Dynamic, { name, slot, getter, setter }: Entry): void {
@@ -184,7 +189,8 @@ function planOf(object: Dynamic): Plan {
     const shared = Array.isArray(entry.value) || isPlainObject(entry.value);
     if (!hooked) simple.add(entry);
     if (shared || (hooked && entry.value !== null && entry.value !== undefined)) initial.push(entry);
-    defineMember(prototype, entry.slot, shared ? undefined : entry.value);
+    const value = shared ? undefined : entry.value;
+    if (!(entry.slot in prototype) || prototype[entry.slot] !== value) defineMember(prototype, entry.slot, value);
   }
   const plan = { entries, initial, simple, generation };
   plans.set(prototype, plan);

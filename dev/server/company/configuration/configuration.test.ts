@@ -88,6 +88,8 @@ const known: Settings = {
   },
   override: (name: string) => note("override", [name]),
   configuration: { SystemModels: [] },
+  // There is no screen.
+  controller: {},
   model: defineServerModels(models),
   sdk: Object.fromEntries(Object.entries(root.sdk as Settings).map(([part, object]) => [part, noted(part, object)])),
   AppSyncModule: missing("AppSyncModule", "setHandler"),

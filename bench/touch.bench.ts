@@ -1,8 +1,5 @@
-import { readdirSync } from "node:fs";
-import { join } from "node:path";
 import type { CDPSession, Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
-import { root } from "../scripts/install.js";
 import { Phone } from "../tests/browser/phone";
 import { fling } from "./list/fling";
 import { countBlank } from "./list/screencast";
@@ -38,8 +35,10 @@ test("frames of a flung list in which a stretch is blank", async () => {
   await page.close();
 });
 
+/** Where the gallery shows the controls themselves; its other groups are made of them. */
+const groups = ["fields", "lists", "screen", "lookups", "dates"];
+
 test("from the touch on a control to the next paint", async () => {
-  const groups = readdirSync(join(root, "dev/gallery/groups")).map((name) => name.replace(/\.ts$/, ""));
   const found: { name: string; group: string; index: number; time: number }[] = [];
   for (const group of groups) {
     const { page } = await openSlowed(group);

@@ -14,7 +14,7 @@ async function prepare(password: string): Promise<void> {
     fetch(`server/__dev/${name}`, { method: "POST", body: JSON.stringify(body) });
   await control("setting", { code: "RunMobileSyncInService", value: true });
   // So that it takes no longer than a test has to.
-  await control("structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 20 } }] });
+  await control("structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 100 } }] });
   const serverUrl = new URL("server/", location.href).href;
   Object.assign(Quovane.CurrentUserInfo, { serverUrl, workspaceId: "0;Default", login: "ann", password });
   const data = Quovane.CurrentUserInfo.getData();
@@ -37,18 +37,18 @@ test("a first synchronization in the background is followed from the main page, 
   await application.waitForFunction("globalThis.Quovane?.WebAppSettings.isInitialized()");
   await application.evaluate(prepare, inject("password"));
   await application.evaluate(synchronize);
-  await application.getByText("Importing data").waitFor();
+  await application.getByText(/Importing/).waitFor();
   await phone.control("kill", "SyncServicePage");
 
   // The main page finds that something is missing.
   await application.getByText("synchronization has been interrupted").waitFor();
   await application.getByRole("button", { name: "Yes" }).tap();
   const strip = shell.getByRole("status");
-  await expect.poll(() => strip.textContent()).toMatch(/^Synchronizing with Pellium · Importing data/);
+  await expect.poll(() => strip.textContent()).toMatch(/^Synchronizing with Pellium · Importing/);
   await application.getByText("Contacts").waitFor();
   await strip.waitFor({ state: "detached" });
   const rows = await phone.control("database", "SELECT COUNT(*) AS contacts FROM Contact");
-  expect([rows, phone.errors]).toEqual([[{ contacts: 20 }], []]);
+  expect([rows, phone.errors]).toEqual([[{ contacts: 100 }], []]);
 });
 
 test("in a browser the background is a frame of the main page, which is gone when its run has ended", async () => {

@@ -18,11 +18,18 @@ export const control = (page: Page, name: string, body: object) =>
     JSON.stringify(body),
   ] as const);
 
+/** Waits until pages and menu stand still: what is on its way out can still be seen, but not be touched. */
+const rest = (page: Page) =>
+  page.waitForFunction(() =>
+    document.getAnimations().every(({ effect }) => effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY),
+  );
+
 /** Chooses what the menu leads to. */
 export async function choose(page: Page, name: string): Promise<void> {
   const entry = page.locator(`[data-item-marker="${name}"]:not(.x-base-page)`);
   const menu = button(page, "Select Section");
   await entry.or(menu).filter({ visible: true }).first().waitFor();
+  await rest(page);
   if (!(await entry.isVisible())) await menu.tap();
   await entry.tap();
 }

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, inject, test } from "vitest";
 import { Phone } from "../tests/browser/phone";
+import { rest } from "../tests/browser/user";
 import { median } from "./quantiles";
 
 const rounds = 5;
@@ -61,6 +62,7 @@ test("from the reload until a section in the menu answers, with the demo company
   await page.waitForURL(/MobileMainPage/, { timeout: 200_000 });
   const section = page.locator('[data-item-marker="Contact"]');
   await section.waitFor();
+  await rest(page);
   const box = await section.boundingBox();
   const place: Place = [(box?.x ?? 0) + 60, (box?.y ?? 0) + 20];
   await page.addInitScript(watch, place);

@@ -19,7 +19,7 @@ export const control = (page: Page, name: string, body: object) =>
   ] as const);
 
 /** Waits until pages and menu stand still: what is on its way out can still be seen, but not be touched. */
-const rest = (page: Page) =>
+export const rest = (page: Page) =>
   page.waitForFunction(() =>
     document.getAnimations().every(({ effect }) => effect?.getComputedTiming().endTime === Number.POSITIVE_INFINITY),
   );

@@ -1,21 +1,15 @@
 import { openEditPage, openPage } from "../../../src/core/application/pageOpening";
-import { core } from "../../../src/core/startup/core";
 import { type CardViewMode, PagePosition } from "../../../src/core/vocabulary/pages";
 import type { BaseModel, BaseModelClass } from "../../../src/data/models/baseModel";
 import { modelUtils } from "../../../src/data/models/modelUtils";
-import { router } from "../../../src/device/router/router";
-import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { BasePage } from "../../../src/pages/base/basePage";
 import { BasePageView } from "../../../src/pages/base/basePageView";
 import { type PageClasses, pageCache } from "../../../src/pages/navigation/pageCache";
-import { pageHistory } from "../../../src/pages/navigation/pageHistory";
 import { BaseRecordPage } from "../../../src/records/page/baseRecordPage";
 import { BaseRecordPageView } from "../../../src/records/page/baseRecordPageView";
-import { Application } from "../../../src/screen/application";
 import { Button } from "../../../src/screen/button";
 import { Container } from "../../../src/screen/container";
 import { reference, references } from "../../../src/screen/references";
-import { viewport } from "../../../src/screen/viewport";
 import { pageCode } from "../../../src/structure/revision/pageCode";
 import { options } from "../../../src/toolkit/classes/options";
 import { published } from "../../../src/toolkit/classes/publish";
@@ -23,6 +17,7 @@ import { root } from "../../../src/toolkit/classes/registry";
 import { environment } from "../../../src/toolkit/environment";
 import { companyRecord, resetCompany } from "../company";
 import type { Group } from "../gallery";
+import { showMainPage } from "../mainPage";
 
 /** Stands for a list of contacts. */
 @published("Quovane.controller.GalleryDesk")
@@ -76,20 +71,14 @@ const classesOf = (page: string) => ({
 export const group: Group = {
   title: "A contact is changed and saved",
   page: () => {
-    router.initialize(BaseRouterManager.create());
-    core.initRoutes();
-    pageHistory.removeAll();
-    pageCache.clear();
+    const page = showMainPage();
     companyRecord("Contact");
     resetCompany();
     environment.runScript(pageCode({ modelName: "Contact", pageType: "Edit" }));
     pageCache.addItem("ContactEdit", root.LastLoadedPageData as PageClasses);
     GalleryCard.Model = modelUtils.getClass("Contact") as BaseModelClass;
     pageCache.addItem("ContactPreview", classesOf("GalleryCard"));
-    const application = Application.create({ controllers: ["MainPage"] });
-    core.loadMainPage();
-    viewport.activeItem?.on("destroy", () => application.removeController("MainPage"));
     openPage({ ...classesOf("GalleryDesk"), isStartPage: true, pagePosition: PagePosition.Primary });
-    return viewport.element.dom;
+    return page;
   },
 };

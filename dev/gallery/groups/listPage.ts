@@ -1,24 +1,18 @@
 import { openPage } from "../../../src/core/application/pageOpening";
-import { core } from "../../../src/core/startup/core";
 import { type PageType, PageTypes } from "../../../src/core/vocabulary/pages";
 import { AbstractSummariesData, type SummaryItem } from "../../../src/data/application/listProviders";
 import type { BaseModelClass } from "../../../src/data/models/baseModel";
 import { BaseStore } from "../../../src/data/stores/baseStore";
-import { router } from "../../../src/device/router/router";
-import { BaseRouterManager } from "../../../src/device/router/routerManager";
-import { pageCache } from "../../../src/pages/navigation/pageCache";
-import { pageHistory } from "../../../src/pages/navigation/pageHistory";
 import { ListPage } from "../../../src/records/list/listPage";
 import { ListPageView } from "../../../src/records/list/listPageView";
-import { Application } from "../../../src/screen/application";
 import { reference, references } from "../../../src/screen/references";
-import { viewport } from "../../../src/screen/viewport";
 import { actions } from "../../../src/sdk/actions";
 import { gridPage } from "../../../src/sdk/gridPage";
 import { options } from "../../../src/toolkit/classes/options";
 import { published } from "../../../src/toolkit/classes/publish";
 import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
+import { showMainPage } from "../mainPage";
 import { MemoryProxy } from "../memoryProxy";
 
 const contacts = makeContacts(240);
@@ -91,17 +85,9 @@ export const group: Group = {
   title: "A section's list page",
   page: () => {
     configure();
-    router.initialize(BaseRouterManager.create());
-    core.initRoutes();
-    pageHistory.removeAll();
-    pageCache.clear();
-    const application = Application.create({ controllers: ["MainPage"] });
-    core.loadMainPage();
     const classes = { controllerName: "Quovane.controller.GalleryPeople", viewXClass: "Quovane.view.GalleryPeople" };
-    viewport.activeItem?.on("destroy", () => {
-      for (const name of ["MainPage", classes.controllerName]) application.removeController(name);
-    });
+    const page = showMainPage(classes.controllerName);
     openPage({ ...classes, isStartPage: true });
-    return viewport.element.dom;
+    return page;
   },
 };

@@ -1,25 +1,19 @@
 import { List } from "../../../src/controls/list/list";
 import { openPage } from "../../../src/core/application/pageOpening";
-import { core } from "../../../src/core/startup/core";
 import { PagePosition } from "../../../src/core/vocabulary/pages";
-import { router } from "../../../src/device/router/router";
-import { BaseRouterManager } from "../../../src/device/router/routerManager";
 import { BasePage } from "../../../src/pages/base/basePage";
 import { BasePageView } from "../../../src/pages/base/basePageView";
-import { pageCache } from "../../../src/pages/navigation/pageCache";
-import { pageHistory } from "../../../src/pages/navigation/pageHistory";
 import type { PageSettings } from "../../../src/pages/pageSettings";
-import { Application } from "../../../src/screen/application";
 import { Button } from "../../../src/screen/button";
 import { Container } from "../../../src/screen/container";
 import { TextField } from "../../../src/screen/fields/textField";
 import { reference, references } from "../../../src/screen/references";
-import { viewport } from "../../../src/screen/viewport";
 import { options } from "../../../src/toolkit/classes/options";
 import { published } from "../../../src/toolkit/classes/publish";
 import { Store } from "../../../src/toolkit/records/store";
 import { Contact, makeContacts } from "../contacts";
 import type { Group } from "../gallery";
+import { showMainPage } from "../mainPage";
 
 const contacts = makeContacts(60);
 const { Primary, Secondary } = PagePosition;
@@ -124,14 +118,8 @@ export class GalleryEditView extends options(BasePageView, { id: "GalleryEdit" }
 export const group: Group = {
   title: "Pages that open each other",
   page: () => {
-    router.initialize(BaseRouterManager.create());
-    core.initRoutes();
-    pageHistory.removeAll();
-    pageCache.clear();
-    const application = Application.create({ controllers: ["MainPage"] });
-    core.loadMainPage();
-    viewport.activeItem?.on("destroy", () => application.removeController("MainPage"));
+    const page = showMainPage();
     open("Contacts", { isStartPage: true });
-    return viewport.element.dom;
+    return page;
   },
 };

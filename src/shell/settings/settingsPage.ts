@@ -224,20 +224,11 @@ export class SettingsPage extends references(BaseSettingsPage, {
     const button = this.getSyncButton();
     if (!button || button.isDisabled()) return;
     button.disable();
-    proceedIfSyncNotStarted({
-      notStartedCallback: () => {
-        this.doSynchronize({ checkIfSyncStarted: false });
-        button.enable();
-      },
-      startedCallback: () => {
-        messageBox.showMessage(text("Sys.Synchronization.NotAvailableOperationWhileSync"));
-        button.enable();
-      },
-      failure: (exception) => {
-        messageBox.showException(exception as Exception);
-        button.enable();
-      },
-    });
+    const work = () => {
+      this.doSynchronize({ checkIfSyncStarted: false });
+      button.enable();
+    };
+    unlessSynchronizing(work, () => button.enable());
   }
 
   override handleSyncStart(): void {
@@ -268,24 +259,14 @@ export class SettingsPage extends references(BaseSettingsPage, {
   onWorkplaceChange(_field: ComboBox, workplace: Workplace | null): void {
     const code = workplace?.get("Code");
     if (!code || code === currentUserInfo.workplaceCode) return;
-    proceedIfSyncNotStarted({
-      notStartedCallback: () => {
-        messageBox.showConfirmation({
-          message: text("Sys.WorkplaceChangeMessage"),
-          htmlEncode: false,
-          yesCallback: () => this.changeWorkplace(code),
-          noCallback: () => this.showWorkplace(),
-        });
-      },
-      startedCallback: () => {
-        messageBox.showMessage(text("Sys.Synchronization.NotAvailableOperationWhileSync"));
-        this.showWorkplace();
-      },
-      failure: (exception) => {
-        messageBox.showException(exception as Exception);
-        this.showWorkplace();
-      },
-    });
+    const ask = () =>
+      messageBox.showConfirmation({
+        message: text("Sys.WorkplaceChangeMessage"),
+        htmlEncode: false,
+        yesCallback: () => this.changeWorkplace(code),
+        noCallback: () => this.showWorkplace(),
+      });
+    unlessSynchronizing(ask, () => this.showWorkplace());
   }
 
   private changeWorkplace(code: string): void {
@@ -395,4 +376,19 @@ export class SettingsPage extends references(BaseSettingsPage, {
     this.stopWaiting();
     super.destroy();
   }
+}
+
+/** Works unless a synchronization is under way, or nobody can say; then the user reads so, and what was begun is taken back. */
+function unlessSynchronizing(work: () => void, takeBack: () => void): void {
+  proceedIfSyncNotStarted({
+    notStartedCallback: work,
+    startedCallback: () => {
+      messageBox.showMessage(text("Sys.Synchronization.NotAvailableOperationWhileSync"));
+      takeBack();
+    },
+    failure: (exception) => {
+      messageBox.showException(exception as Exception);
+      takeBack();
+    },
+  });
 }

@@ -1,7 +1,6 @@
 import { busyMask } from "#controls/masks/busyMask";
 import { core, type LaunchConfig } from "#core/startup/core";
 import { controlUtils } from "#screen/helpers/controlUtils";
-import { find } from "#toolkit/classes/registry";
 import { ApplicationLauncher } from "./launch/applicationLauncher";
 import type { BaseLauncher } from "./launch/baseLauncher";
 import { LoginLauncher } from "./launch/loginLauncher";
@@ -10,8 +9,8 @@ import { SyncServiceLauncher } from "./launch/syncServiceLauncher";
 /** A page that the user sees: its launcher finds the screen free and the keyboard tamed. */
 function visible(names: readonly string[], launcher: typeof BaseLauncher): LaunchConfig {
   return {
-    controllerNames: names.filter((name) => find(`Quovane.controller.${name}`)),
-    viewNames: names.filter((name) => find(`Quovane.view.${name}`)),
+    controllerNames: names,
+    viewNames: names,
     launch: () => {
       busyMask.hide({ force: true });
       controlUtils.alterDefaultBrowserBehaviour();

@@ -1,7 +1,7 @@
 import { GUID_EMPTY } from "#core/values/guid";
 import { Filter } from "#data/filters/filter";
-import { isRecord } from "#data/models/converters";
 import type { PageDetail } from "#pages/pageSettings";
+import { plainValue } from "#sdk/rules/columns";
 import { section } from "#sdk/section";
 import { Base } from "#toolkit/classes/base";
 import { isEmpty } from "#toolkit/objects";
@@ -28,7 +28,7 @@ export class ListFilters extends Base {
   getDetailFilter(this: ListPage, { parentRecord, masterColumnName, parentFilter }: PageDetail): Filter | null {
     const value = masterColumnName ? parentRecord?.get(masterColumnName) : parentRecord?.getPrimaryColumnValue();
     if (!parentFilter) return null;
-    const id = isRecord(value) ? value.getPrimaryColumnValue() : value;
+    const id = plainValue(value);
     // A record without such a value has no details: none are found.
     parentFilter.value = isEmpty(id) ? GUID_EMPTY : id;
     return parentFilter;

@@ -51,7 +51,8 @@ export class DataService extends Base {
   }
 
   buildRequest(query: EntitySchemaQuery): AjaxConfig {
-    return serviceRequest(DataServiceMethods.Select, this.getDataFromQuery(query));
+    const request = serviceRequest(DataServiceMethods.Select, this.getDataFromQuery(query));
+    return { ...request, url: this.getRequestUrl(), headers: this.getHeaders() };
   }
 
   getRequestUrl(): string {

@@ -1,22 +1,22 @@
 import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { logger } from "#core/log/logger";
-import { applicationUtils } from "#core/services/applicationUtils";
-import { features } from "#core/services/features";
-import { settingsManager } from "#core/services/settingsManager";
 import { core } from "#core/startup/core";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { Analytics } from "#device/facades/analytics";
 import { syncService } from "#device/facades/syncService";
 import { BaseMenuAction } from "#pages/actions/menuActions";
 import { loginManager } from "#remote/signIn/loginManager";
+import { features } from "#structure/features";
 import { appSyncModule } from "#sync/services/syncModules";
 import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { erasePushToken } from "../pushToken";
 import { dynamicLink } from "../services/dynamicLink";
-import { pushNotificationUtils } from "../services/pushNotificationUtils";
 
 /** Signs the user out and leaves nothing of them on the device but the server's address. */
 @published("Quovane.core.action.LogoutMenuAction", { also: ["Quovane.LogoutMenuAction"] })
@@ -26,22 +26,14 @@ export class LogoutMenuAction extends BaseMenuAction {
     messageBox.showConfirmation({
       message: text("Sys.MobileSettingsPage.ConfirmClearDB.Message"),
       htmlEncode: false,
-      yesCallback: () => this.eraseToken(),
+      yesCallback: () =>
+        erasePushToken(
+          () => void this.signOut(),
+          () => this.executionEnd(false),
+        ),
       noCallback: () => this.executionEnd(false),
     });
     Analytics.trackEvent({ eventName: AnalyticsManagerEventNames.Tap, properties: { control: "menu-logout" } });
-  }
-
-  private eraseToken(): void {
-    busyMask.showImmediately();
-    pushNotificationUtils().tryEraseToken({
-      success: () => {
-        // A question whether to go on has taken the mask away.
-        if (!busyMask.isMasked()) busyMask.showImmediately();
-        void this.signOut();
-      },
-      cancelCallback: () => this.executionEnd(false),
-    });
   }
 
   /** Once the user has agreed nothing stops it: each step is taken, whatever came of the one before. */
@@ -51,13 +43,16 @@ export class LogoutMenuAction extends BaseMenuAction {
     await attempt((answers) => syncService.stopSync(answers));
     await attempt((answers) => loginManager.logout(answers));
     const { serverUrl, clientCertificateFilePath: filePath, clientCertificatePassword: password } = currentUserInfo;
-    await attempt((answers) => applicationUtils().clearApplicationData(answers));
+    await attempt((answers) => applicationUtils.clearApplicationData(answers));
     // Where the wipe has failed, the user's name and password go all the same.
     currentUserInfo.clear();
     currentUserInfo.serverUrl = serverUrl;
-    await attempt((answers) => settingsManager().save({ data: currentUserInfo.getData(), ...answers }));
+    const data = currentUserInfo.getData();
+    await attempt(({ success, ...answers }) =>
+      mobileSettingsManager.save({ data, ...answers, success: () => success() }),
+    );
     await attempt((answers) => loginManager.clearAuthData({ filePath, password, ...answers }));
-    if (features().getIsEnabled("UseMobileDynamicLink")) dynamicLink().unsubscribeFromEvents();
+    if (features.getIsEnabled("UseMobileDynamicLink")) dynamicLink().unsubscribeFromEvents();
     busyMask.hide();
     core.redirectToLoginPage();
     this.executionEnd(true);

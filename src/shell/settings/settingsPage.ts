@@ -32,8 +32,8 @@ import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
 import { core } from "../launch/settings";
+import { erasePushToken } from "../pushToken";
 import { BugReportSender } from "../reports/bugReportSender";
-import { pushNotificationUtils } from "../services/pushNotificationUtils";
 import { BaseSettingsPage } from "../signIn/baseSettingsPage";
 import type { SettingsPageView } from "./settingsPageView";
 
@@ -295,14 +295,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
       message,
       htmlEncode: false,
       yesCallback: () => {
-        busyMask.showImmediately();
-        pushNotificationUtils().tryEraseToken({
-          success: () => {
-            // A question whether to go on has taken the mask away.
-            if (!busyMask.isMasked()) busyMask.showImmediately();
-            this.clearApplicationData(callback);
-          },
-        });
+        erasePushToken(() => this.clearApplicationData(callback));
         const properties = { control: "SettingsPage_clearSqlDatabaseButton" };
         Analytics.trackEvent({ eventName: AnalyticsManagerEventNames.Tap, properties });
       },

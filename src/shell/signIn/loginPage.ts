@@ -1,4 +1,3 @@
-import { bugReportSender } from "#controls/services/bugReportSender";
 import type { Exception } from "#core/failures/exception";
 import { busyMask } from "#core/services/busyMask";
 import { messageBox } from "#core/services/messageBox";
@@ -24,6 +23,7 @@ import { environment } from "#toolkit/environment";
 import { isPlainObject } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
 import { Delay } from "#toolkit/timers";
+import { BugReportSender } from "../reports/bugReportSender";
 import { BaseSettingsPage } from "./baseSettingsPage";
 import type { LoginPageView } from "./loginPageView";
 import { addRecentServer, addressesIn, isWorthShowing, loadRecentServers, suggestServers } from "./recentServers";
@@ -69,7 +69,7 @@ export class LoginPage extends references(BaseSettingsPage, {
   private showUsageStatisticsButton(view: LoginPageView): void {
     const button = view.down<Button>("sendUsageStatisticsButton");
     button?.show();
-    button?.on("tap", () => bugReportSender().sendUsageStatistics());
+    button?.on("tap", () => BugReportSender.sendUsageStatistics());
   }
 
   // The server's address

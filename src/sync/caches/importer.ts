@@ -23,7 +23,7 @@ import { published } from "#toolkit/classes/publish";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { deepMerge, isEmpty, isPlainObject, ownValue } from "#toolkit/objects";
 import type { Store } from "#toolkit/records/store";
-import { neededRecordsSql } from "../import/waitingChanges";
+import { neededRecordsSql } from "../changeLog/neededRecords";
 import type { QueuedConfig } from "../queue/queueItem";
 import type { OperationConfig } from "../queue/syncManager";
 import { syncManager } from "../queue/syncManager";

@@ -84,9 +84,7 @@ class ModelCache extends Base {
   }
 
   createManager(modelName: string, parentConfig?: ParentConfig | null): BaseModelCacheManager | null {
-    const className = parentConfig
-      ? this.getAssociatedModelManagerClass(modelName, parentConfig.modelName)
-      : this.getManagerClassName(modelName);
+    const className = this.findClassName(modelName, parentConfig?.modelName);
     if (!className) return null;
     const parent = parentConfig && { parentModelName: parentConfig.modelName, parentRecordId: parentConfig.recordId };
     return this.createInstance(className, { modelName, ...parent });

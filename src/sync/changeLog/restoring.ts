@@ -1,7 +1,7 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { ColumnTypes, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import { LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -10,12 +10,12 @@ import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import type { MetadataManager } from "#database/schema/metadataManager";
 import type { ModelMetadata } from "#database/schema/modelMetadata";
 import { InsertBuilder } from "#database/sql/insertBuilder";
-import { sqlValues } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import { readAtServer } from "../serverRecords";
+import { changedRecordsSql } from "./neededRecords";
 import type { Change } from "./organizer";
 
 /**
@@ -42,8 +42,7 @@ async function restoringSqls(record: BaseModel, recordId: string): Promise<strin
 
 /** What the user has erased by itself stays erased, though the server hasn't heard of it yet. */
 function erasingAgainSql(modelName: string): string {
-  const [name, action] = [modelName, LogActions.Delete].map((text) => sqlValues.convert(text, ColumnTypes.string));
-  const erased = `SELECT [RecordId] FROM [SysMobileLog] WHERE [ModelName] = ${name} AND [Action] = ${action}`;
+  const erased = `${changedRecordsSql(modelName)} AND [Action] = '${LogActions.Delete}'`;
   return `DELETE FROM ${encodeName(modelName)} WHERE [Id] IN (${erased})`;
 }
 

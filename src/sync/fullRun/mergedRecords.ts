@@ -8,8 +8,8 @@ import { sqlValues } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence, promised } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
+import { changedRecordsSql, neededRecordsSql } from "../changeLog/neededRecords";
 import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
-import { changedRecordsSql, neededRecordsSql } from "../import/waitingChanges";
 import type { FullRun } from "./fullRun";
 
 const modelName = builtInModels.DuplicatesHistory.getName();

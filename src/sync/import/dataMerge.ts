@@ -2,18 +2,16 @@ import { ColumnTypes, ModelEvents } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { AllRecords } from "#data/stores/paging";
-import { dataUtils } from "#data/utilities/dataUtils";
 import { dbExecutor, type StatementResult } from "#database/executor";
 import { sqlValues } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import { readRecords } from "../loading/readRecords";
+import { neededRecordsSql } from "../changeLog/neededRecords";
+import { readAtServer } from "../serverRecords";
 import { appSyncModule } from "../services/syncModules";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import type { DataImportSyncItem } from "./syncItem";
-import { neededRecordsSql } from "./waitingChanges";
 
 export interface DataMergeConfig extends DataSyncConfig {
   /** How many local identifiers are read at once. */
@@ -87,7 +85,10 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   static async addRecords(item: DataImportSyncItem, ids: readonly string[], sync: Merge): Promise<void> {
     for (let start = 0; start < ids.length; start += fetchedAtOnce) {
       const records: BaseModel[] = [];
-      for (const id of ids.slice(start, start + fetchedAtOnce)) records.push(...(await readAtServer(item, id)));
+      for (const id of ids.slice(start, start + fetchedAtOnce)) {
+        // None when it has gone meanwhile.
+        records.push(...(await readAtServer(item.modelName, keyOf(item), id, [...item.syncColumns])));
+      }
       await sync.run.proceed();
       await this.writeRows(item, records);
     }
@@ -121,15 +122,6 @@ async function execute(sql: string): Promise<StatementResult> {
     dbExecutor.executeSql({ sqls: [sql], isCancelable: false, disableLog: true, ...answers }),
   );
   return result as StatementResult;
-}
-
-/** No record when it has gone meanwhile. */
-function readAtServer({ model, modelName, syncColumns }: DataImportSyncItem, id: string): Promise<BaseModel[]> {
-  const columns = [...syncColumns];
-  const queryConfig = QueryConfig.create({ modelName, columns, expandLookupColumns: false, autoSetProxy: false });
-  const filters = model.createPrimaryColumnFilter(id);
-  const proxy = dataUtils.getOnlineProxy();
-  return readRecords({ queryConfig, filters, proxy, pageSize: AllRecords, isCancelable: false });
 }
 
 function tell(record: BaseModel, event: (typeof ModelEvents)["BeforeDelete" | "AfterDelete"]): Promise<void> {

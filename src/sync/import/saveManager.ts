@@ -8,7 +8,7 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { changedRecordsSql, type Owner, ownersOf } from "./waitingChanges";
+import { changedRecordsSql, type Owner, ownersOf } from "../changeLog/neededRecords";
 
 /** So many rows are written by one statement, which is much faster than a statement for each. */
 const rowsAtOnce = 100;

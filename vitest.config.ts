@@ -5,6 +5,8 @@ const shared = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { tim
 
 export default defineConfig({
   test: {
+    // A failure is found among few other lines.
+    slowTestThreshold: 30_000,
     projects: [
       {
         test: {

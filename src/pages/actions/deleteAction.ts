@@ -112,9 +112,7 @@ function leave(
     return;
   }
   if (pageType === PageTypes.Grid) pageNavigator.refreshLastPage(operationConfig);
-  // On tablets the list stands beside the last page, which may show the record.
-  const list = page?.parent;
-  if (list && pageNavigator.isPageHistoryItemVisible(list)) pageNavigator.refreshPageDirtyData(list);
+  pageNavigator.refreshListBeside(page);
 }
 
 /** They have dropped a record that is still there. */

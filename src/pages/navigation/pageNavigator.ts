@@ -227,6 +227,12 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     if (controller && pages && isOrDerives(controller, pages)) controller.refreshDirtyData(item.refreshOperationConfig);
   }
 
+  /** On tablets the list to which a page belongs stands beside it. */
+  refreshListBeside(page: PageHistoryItem | undefined): void {
+    const list = page?.parent;
+    if (list && this.isPageHistoryItemVisible(list)) this.refreshPageDirtyData(list);
+  }
+
   // Questions
 
   getAllHistoryItems(): PageHistoryItem[] {

@@ -270,9 +270,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
     else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, item);
     else {
       pageNavigator.markPreviousPagesAsDirty(operationConfig);
-      // On tablets the list stands beside the page.
-      const list = item?.parent;
-      if (list && pageNavigator.isPageHistoryItemVisible(list)) pageNavigator.refreshPageDirtyData(list);
+      pageNavigator.refreshListBeside(item);
     }
     this.doAfterSaving(operationConfig, saving);
   }

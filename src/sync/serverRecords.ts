@@ -1,5 +1,6 @@
+import { FilterFunctions } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
-import type { BaseModel } from "#data/models/baseModel";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
@@ -12,11 +13,31 @@ export function readAtServer(
   value: string,
   columns: readonly string[] = [],
 ): Promise<BaseModel[]> {
+  return read(modelName, Filter.create({ property, value }), columns);
+}
+
+function read(modelName: string, filters: Filter, columns: readonly string[]): Promise<BaseModel[]> {
   return readRecords({
     queryConfig: QueryConfig.create({ modelName, columns, autoSetProxy: false, expandLookupColumns: false }),
-    filters: Filter.create({ property, value }),
+    filters,
     proxy: dataUtils.getOnlineProxy(),
     pageSize: AllRecords,
     isCancelable: false,
   });
+}
+
+/** An address has a greatest length. */
+const idsAtOnce = 25;
+
+/** Answers which of these records the server has. */
+export async function findAtServer(model: BaseModelClass, ids: readonly string[]): Promise<string[]> {
+  const found: string[] = [];
+  const [modelName, property] = [model.getName(), model.PrimaryColumnName ?? "Id"];
+  for (let start = 0; start < ids.length; start += idsAtOnce) {
+    const funcArgs = ids.slice(start, start + idsAtOnce);
+    const filters = Filter.create({ property, funcType: FilterFunctions.In, funcArgs });
+    const records = await read(modelName, filters, [property]);
+    found.push(...records.map((record) => record.getPrimaryColumnValue() as string));
+  }
+  return found;
 }

@@ -76,3 +76,11 @@ test("a new record that has to wait follows the one to which it refers when that
   await expectAgreement();
   expect(world.rows(`SELECT [ContactId] FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([{ ContactId: id(4) }]);
 });
+
+test("a record that the user has deleted and made anew keeps its details, though others have merged the old one", async () => {
+  await work("Contact", 3, null);
+  await work("Contact", 3, { Name: "Anew" }, true);
+  await work("ContactCommunication", 450, { Number: "1", Contact: id(3) }, true);
+  beginning.started.server.controls.merge({ model: "Contact", oldId: id(3), newId: id(1) });
+  await expectAgreement();
+});

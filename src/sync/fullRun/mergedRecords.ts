@@ -1,4 +1,4 @@
-import { ColumnTypes } from "#core/vocabulary/enums";
+import { ColumnTypes, LogActions } from "#core/vocabulary/enums";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { builtInModels } from "#data/models/systemModels";
@@ -10,6 +10,7 @@ import { isSilence, promised } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
 import { changedRecordsSql, neededRecordsSql } from "../changeLog/neededRecords";
 import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
+import { findAtServer } from "../serverRecords";
 import type { FullRun } from "./fullRun";
 
 const modelName = builtInModels.DuplicatesHistory.getName();
@@ -64,6 +65,7 @@ async function eraseAll(): Promise<boolean> {
   const [removals, checks]: [string[], string[]] = [[], []];
   const merges = readMerged();
   for (const [model, merged] of merges) {
+    for (const id of await findAnew(model, [...merged.keys()])) merged.delete(id);
     const ids = [...merged.keys()];
     const [table, key] = [encodeName(model.getName()), encodeName(model.PrimaryColumnName ?? "Id")];
     const needed = await neededRecordsSql(model.getName());
@@ -79,17 +81,35 @@ async function eraseAll(): Promise<boolean> {
   return (await runSqls(checks)).every(({ rows }) => rows.length === 0);
 }
 
+/** Finds merged records that somebody has made anew since: the server has them, or is to hear of them. */
+async function findAnew(model: BaseModelClass, ids: readonly string[]): Promise<string[]> {
+  const [table, key] = [encodeName(model.getName()), encodeName(model.PrimaryColumnName ?? "Id")];
+  const isCreated = `${key} IN (${changedRecordsSql(model.getName())} AND [Action] = '${LogActions.Create}')`;
+  const anew: string[] = [];
+  const here: string[] = [];
+  for (let start = 0; start < ids.length; start += idsAtOnce) {
+    const listed = ids.slice(start, start + idsAtOnce).join(", ");
+    const sql = `SELECT ${key} AS [Id], ${isCreated} AS [isCreated] FROM ${table} WHERE ${key} IN (${listed})`;
+    const [{ rows }] = (await runSqls([sql])) as [StatementResult];
+    for (let index = 0; index < rows.length; index++) {
+      const { Id, isCreated } = rows.item(index);
+      (isCreated ? anew : here).push(String(Id));
+    }
+  }
+  return [...anew, ...(await findAtServer(model, here))].map(literal);
+}
+
+const literal = (id: unknown) => String(sqlValues.convert(id, ColumnTypes.guid));
+
 /** The identifiers of merged records with those of the records that are left, as literals, by the models of the application. */
-type Merges = ReadonlyMap<BaseModelClass, ReadonlyMap<string, string>>;
+type Merges = ReadonlyMap<BaseModelClass, Map<string, string>>;
 
 function readMerged(): Merges {
   const found = new Map<BaseModelClass, Map<string, string>>();
   for (const merge of builtInModels.DuplicatesHistory.Store?.getRange() ?? []) {
     const model = modelUtils.getClass(merge.get("SchemaTableName") as string);
     if (!model || model.IsVirtual) continue;
-    const [old, left] = ["OldRecordId", "NewRecordId"].map((name) =>
-      String(sqlValues.convert(merge.get(name), ColumnTypes.guid)),
-    ) as [string, string];
+    const [old, left] = [literal(merge.get("OldRecordId")), literal(merge.get("NewRecordId"))];
     found.set(model, (found.get(model) ?? new Map()).set(old, left));
   }
   return found;

@@ -2,6 +2,7 @@ import type { Cookies } from "../../dev/host/cookies";
 import type { Answer, Incoming } from "../../dev/server/frame";
 import { BusinessServer } from "../../dev/server/server";
 import type { StartedServer } from "../../dev/server/servers";
+import type { Turns } from "./turns";
 
 /** What can happen to a request. All but "lost" and "broken" are written before the answer goes astray. */
 export const troubles = ["lost", "unheard", "twice", "late", "torn", "broken"] as const;
@@ -9,7 +10,7 @@ export type Trouble = (typeof troubles)[number];
 
 /** Between the client and its server: each request comes by here, and may fare badly. */
 export class Network {
-  /** Requests and transfers without an end so far, but for those whose answers don't come. */
+  /** Requests without an end so far, but for those whose answers don't come. */
   underWay = 0;
   /** Decides about each request on its way, and may do something meanwhile. */
   watch: (incoming: Incoming) => Promise<Trouble | undefined> = async () => undefined;
@@ -17,10 +18,12 @@ export class Network {
   constructor(
     private readonly started: StartedServer,
     private readonly cookies: Cookies,
+    turns: Turns,
   ) {
     // Files come and go outside the page, whose clock they don't know.
     started.server.answer = async (incoming) => {
-      const answer = await this.pass(incoming);
+      await turns.wait(`${incoming.method} ${incoming.address}`);
+      const answer = await turns.hold(() => this.pass(incoming));
       return answer === "late" ? "cut" : answer;
     };
   }

@@ -12,6 +12,7 @@ import { Chance } from "./chance";
 import { company } from "./company";
 import { Network } from "./network";
 import { synchronize } from "./synchronization";
+import { Turns } from "./turns";
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
 export type Client = any;
@@ -77,8 +78,10 @@ export class World {
   /** Hears of each call of the device's services before it is done. */
   onHostCall: () => void = () => {};
   private readonly bytes: Chance;
+  private readonly turns = new Turns();
   private client!: ScriptContext;
-  private hostCalls = 0;
+  /** Who waits for something: the last one sees to it that all goes on. */
+  private readonly waiting: symbol[] = [];
   private end!: () => void;
   private ended!: Promise<typeof killed>;
 
@@ -94,16 +97,16 @@ export class World {
       this.clock.time = before.clock.time;
     }
     started.server.now = () => this.clock.time;
-    this.network = new Network(started, this.device.cookies);
+    this.network = new Network(started, this.device.cookies, this.turns);
     const perform = this.device.perform.bind(this.device);
     this.device.perform = async (call, work) => {
-      this.hostCalls++;
-      try {
-        this.onHostCall();
-        return await perform(call, work);
-      } finally {
-        this.hostCalls--;
-      }
+      this.onHostCall();
+      // Transfers are a part of the request that asks for them.
+      if (call.service === "QVFileTransfer") return perform(call, work);
+      return perform(call, () => {
+        const done = work();
+        return done instanceof Promise ? this.turns.work(JSON.stringify(call), () => done) : done;
+      });
     };
   }
 
@@ -126,7 +129,7 @@ export class World {
         reach: async (address, request, fetch) => {
           // The requests of an application that has ended have no answer.
           if (!isAlive) return new Promise(() => {});
-          return address.port ? network.fetch(address.href, request) : this.counted(fetch);
+          return address.port ? network.fetch(address.href, request) : this.fetchWhole(address, request, fetch);
         },
       }),
     );
@@ -135,15 +138,12 @@ export class World {
   }
 
   /** Reads a whole answer of the device itself, which moves files in this way, too. */
-  private async counted(fetch: () => Promise<Response>): Promise<Response> {
-    this.network.underWay++;
-    try {
+  private fetchWhole(address: URL, request: RequestInit = {}, fetch: () => Promise<Response>): Promise<Response> {
+    return this.turns.work(`${address.pathname} ${request.body}`, async () => {
       const answer = await fetch();
       const body = await answer.arrayBuffer();
       return new Response(answer.status === 204 ? null : body, answer);
-    } finally {
-      this.network.underWay--;
-    }
+    });
   }
 
   /** Runs a function that uses nothing but its arguments in the client's script context, as long as that lives. */
@@ -158,28 +158,37 @@ export class World {
       isOver = true;
     };
     work.then(finish, finish);
-    const latest = this.clock.time + 24 * 3_600_000;
-    const limit = Date.now() + 60_000;
-    let idle = 0;
-    let idleSince = 0;
-    for (let quiet = 0; !isOver; quiet++) {
-      await settled();
-      if (Date.now() > limit) throw new Error("Something never ends");
-      if (this.isBusy) quiet = idle = 0;
-      if (quiet < 10) continue;
-      quiet = 0;
-      // Of what the host does for itself nobody tells.
-      await new Promise((next) => setTimeout(next, 1));
-      if (this.isBusy || isOver || (await this.clock.runNext(latest))) continue;
-      if (++idle === 1) idleSince = Date.now();
-      // Where the computer has much to do, even a file takes its time.
-      if (idle > 100 && Date.now() - idleSince > 5000) throw new Error("Something waits for ever");
+    const own = Symbol("waits");
+    this.waiting.push(own);
+    try {
+      await this.goOn(own, () => isOver);
+    } finally {
+      this.waiting.splice(this.waiting.indexOf(own), 1);
     }
     return work;
   }
 
+  private async goOn(own: symbol, isOver: () => boolean): Promise<void> {
+    const { clock, turns } = this;
+    const latest = clock.time + 24 * 3_600_000;
+    const began = process.cpuUsage();
+    let idle = 0;
+    for (let quiet = 0; ; quiet++) {
+      await settled();
+      // A busy computer takes longer, but not more work.
+      if (process.cpuUsage(began).user > 60_000_000) throw new Error("Something never ends");
+      if (turns.isMoving) quiet = 0;
+      else if (isOver()) return;
+      if (quiet < 10 || this.waiting.at(-1) !== own) continue;
+      quiet = 0;
+      if (turns.next() || this.isBusy || (await clock.runNext(latest))) idle = 0;
+      else if (++idle > 5000) throw new Error("Something waits for ever");
+      else await new Promise((next) => setTimeout(next, 1));
+    }
+  }
+
   private get isBusy(): boolean {
-    return this.network.underWay + this.hostCalls > 0;
+    return this.network.underWay > 0 || !this.turns.isEmpty;
   }
 
   kill(): void {
@@ -190,7 +199,10 @@ export class World {
   /** Starts the application anew, once nothing of the old one is on its way. */
   async restart(): Promise<void> {
     this.kill();
-    while (this.isBusy) await settled();
+    while (this.isBusy) {
+      await settled();
+      if (!this.turns.isMoving) this.turns.next();
+    }
     await this.startClient();
   }
 

@@ -28,7 +28,12 @@ export class DuplicatesHistoryStore extends options(BaseStore, {
   /** The store loaded last is the one in which others look records up. */
   override load(given?: DataLoadConfig | LoadCallback | null, scope?: unknown): void {
     const config = typeof given === "function" ? { callback: given } : given;
-    const queryConfig = QueryConfig.create({ modelName: DuplicatesHistory.getName(), autoSetProxy: false });
+    const queryConfig = QueryConfig.create({
+      modelName: DuplicatesHistory.getName(),
+      autoSetProxy: false,
+      // A record that was made anew can be merged again: of equal identifiers a store keeps the last.
+      orderByColumns: [SystemColumnName.ModifiedOn],
+    });
     DuplicatesHistory.Store = this;
     super.load({ ...config, isCancelable: false, queryConfig, filters: this.getLastSyncDateFilter() }, scope);
   }

@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
 import { ApplicationMode } from "../../src/core/vocabulary/runtime";
 import { Phone } from "./phone";
@@ -111,7 +112,24 @@ test("whoever works online finds folders, records and totals at the server, and 
   expect(phone.errors).toEqual([]);
 }, 180_000);
 
-const hybrid = ["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"];
+const hybrid = [
+  ...["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"],
+  "UseMobileImageFileSystemCache",
+];
+
+/** Whether each picture of the list's rows can be seen. */
+const readPictures = (page: Page) =>
+  page.evaluate(async () => {
+    const rows = [...document.querySelectorAll(".x-base-page .x-icon:not(.x-icon-default)")];
+    const pictures = rows
+      .filter((row) => row.checkVisibility())
+      .map((row) => {
+        const picture = new Image();
+        picture.src = getComputedStyle(row).backgroundImage.slice(5, -2);
+        return picture.decode();
+      });
+    return (await Promise.allSettled(pictures)).map(({ status }) => status === "fulfilled");
+  });
 
 test("where the records are at the server, those that the user has opened are there without a connection, and can be changed", async () => {
   phone = new Phone();
@@ -124,7 +142,9 @@ test("where the records are at the server, those that the user has opened are th
   await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
   const shown = (selector: string) => page.locator(selector).filter({ visible: true });
   const field = (name: string) => page.getByRole("textbox", { name }).filter({ visible: true });
-  const name = await openSection(page, "Contact", "Contacts");
+  await openSection(page, "Contact", "Contacts");
+  const row = shown(".x-base-page .x-list-item").filter({ has: page.locator(".x-icon:not(.x-icon-default)") });
+  const name = await row.locator(".x-list-title").first().innerText();
   await page.getByText(name).tap();
   const recents = () => phone.control("database", "SELECT IsValid FROM SysMobileRecents");
   await expect.poll(recents).toEqual([{ IsValid: 1 }]);
@@ -134,6 +154,7 @@ test("where the records are at the server, those that the user has opened are th
   await page.reload();
   expect(await openSection(page, "Contact", "Contacts")).toBe(name);
   await page.getByText("Recently viewed").waitFor();
+  expect(await readPictures(page)).toEqual([true]);
   await page.getByText(name).tap();
   await shown('[data-item-marker="edit"]').first().tap();
   await button(page, "Save").waitFor();
@@ -151,12 +172,15 @@ test("where the records are at the server, those that the user has opened are th
   await arrive(page);
   await shown(".x-base-page input").first().fill("Cy New");
   await field("Email").first().fill("cy@example.com");
+  await shown(".x-camera-button").tap();
+  await shown(".x-edit-page .x-imagefield:not(.x-default-image)").waitFor();
   await button(page, "Save").tap();
   await shown('[data-item-marker="edit"]').first().waitFor();
   await arrive(page);
-  await page.evaluate("Quovane.Router.back()");
-  const titles = () => shown(".x-base-page .x-list-title").allInnerTexts();
-  await expect.poll(titles).toEqual(["Cy New", name]);
+  await page.reload();
+  await openSection(page, "Contact", "Contacts");
+  expect(await shown(".x-base-page .x-list-title").allInnerTexts()).toEqual(["Cy New", name]);
+  expect(await readPictures(page)).toEqual([true, true]);
 
   await page.unroute(/\/server\//);
   await phone.control("connection", "wifi");
@@ -166,9 +190,11 @@ test("where the records are at the server, those that the user has opened are th
       const filters = new Filter({ property: "Email", value: "cy@example.com" });
       const others = new Filter({ property: "JobTitle", value: "Odd-job man" });
       const read = (filters: unknown) => DataUtils.load({ modelName: "Contact", filters, proxyType: 1 });
-      return (await Promise.all([read(filters), read(others)])).flat().map((record) => record.get("Name"));
+      const [[made], [changed]] = await Promise.all([read(filters), read(others)]);
+      const picture = await fetch(`server/0/img/entity/hash/SysImage/Data/${made?.get("Photo.Id")}`);
+      return [made?.get("Name"), changed?.get("Name"), picture.headers.get("content-type")];
     });
-  await expect.poll(readSent).toEqual(["Cy New", name]);
+  await expect.poll(readSent).toEqual(["Cy New", name, "image/png"]);
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

@@ -205,7 +205,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
     busyMask.hide();
   }
 
-  /** The record refers to its picture, so that is saved first. */
+  /** The record refers to its picture, so that is saved first, and in the same place: without a connection on the device. */
   onBeforeDataSave(callback: () => void): void {
     const saving = this.createSaving();
     const unsaved = findUnsavedPicture(saving.record);
@@ -214,6 +214,8 @@ export class BaseEditPage extends options(BaseRecordPage, {
       return;
     }
     const { picture, queryConfig } = unsaved;
+    this.keepIfNew(saving.record);
+    picture.setProxyType(saving.record.getProxyType());
     picture.save({
       ...savedForSure,
       queryConfig,

@@ -119,13 +119,18 @@ export class RecordSaving extends Base {
     return this.saving && !this.saving.isAnswered ? this.saving : this.createSaving();
   }
 
+  /** Where opened records are kept on the device, a new one is made there, too, and sent from there. */
+  keepIfNew(this: BaseRecordPage, record: BaseModel): void {
+    if (record.phantom && this.shouldPutToCache()) this.setUseCache(true);
+  }
+
   /** What was sent arrives, even if the page is left. */
   doSaveData(this: BaseRecordPage): void {
     const saving = this.createSaving();
     const { record } = saving;
     this.saving = saving;
     performanceCounter.start(this.getSaveDataCounterKey());
-    if (record.phantom && this.shouldPutToCache()) this.setUseCache(true);
+    this.keepIfNew(record);
     record.save({
       ...savedForSure,
       queryConfig: this.getQueryConfigForSave(),

@@ -45,8 +45,11 @@ test("a record's image is where its value says, or at the server's own address",
   expect([images.getImageUrl(null, "Photo"), images.getImageUrl(record, "Photo")]).toEqual([null, "files/photo.png"]);
   vi.spyOn(featureUtils, "useDataService").mockReturnValue(true);
   vi.spyOn(applicationUtils, "isOnlineMode").mockReturnValue(true);
+  const isHybridMode = vi.spyOn(featureUtils, "isHybridMode").mockReturnValue(false);
   expect(images.getImageUrl(record, "Photo")).toBe("https://crm.example.com/img/entity/hash/Contact/Photo/c1");
   expect(images.getImageUrl(Contact.create({ Id: GUID_EMPTY }), "Photo")).toBeNull();
+  isHybridMode.mockReturnValue(true);
+  expect(images.getImageUrl(record, "Photo")).toBe("files/photo.png");
 });
 
 test("an image of the server comes to the device, and its record then knows it there", async () => {

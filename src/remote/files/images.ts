@@ -75,6 +75,8 @@ class Images extends Base {
     if (!featureUtils.useDataService() || !applicationUtils.isOnlineMode()) return record.get(column);
     const image = record as BaseModel;
     if (this.isImageRecordEmpty(image)) return null;
+    // One that was made without a connection isn't at the server yet.
+    if (featureUtils.isHybridMode() && isLocalUrl(String(record.get(column)))) return record.get(column);
     const path = formatText(servicePaths.DataServiceImageUrlTpl, image.modelName, column);
     return encodeServiceUrl(path + image.getPrimaryColumnValue());
   }

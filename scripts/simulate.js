@@ -5,13 +5,14 @@ import { join } from "node:path";
 import { buildScript } from "./build.js";
 import { installPackages, root, stop } from "./install.js";
 
-// Synchronizes while all goes wrong that can. `npm run simulate -- 10000` tries so many seeds, for as many seconds at most as a
-// second number says, and tells of the first after which something was missing. `npm run simulate -- seed 42` shows that one
-// step by step.
+// Synchronizes while all goes wrong that can. `npm run simulate -- 10000` tries so many seeds, and `-- 500-10000` those from the
+// first number on, for as many seconds at most as a further number says. It tells of the first after which something was missing.
+// `npm run simulate -- seed 42` shows that one step by step.
 
 const [first = "300", second = "Infinity"] = process.argv.slice(2);
-const [count, limit] = [Number(first), Number(second)];
-if (!(limit > 0) || !(count > 0 || first === "seed")) stop("Say how many seeds, or `seed` and the number of one.");
+const [last = 0, start = 1] = first.split("-").map(Number).reverse();
+const limit = Number(second);
+if (!(limit > 0) || !(last > 0 || first === "seed")) stop("Say how many seeds, or `seed` and the number of one.");
 
 installPackages();
 const program = await buildSimulation();
@@ -39,10 +40,10 @@ async function tryAll() {
   /** @typedef {import("../tests/simulation/main.ts").Report} Report */
   /** @type {Report | undefined} */
   let worst;
-  let next = 1;
+  let next = start;
   let done = 0;
   const began = Date.now();
-  const processes = Array.from({ length: Math.min(availableParallelism(), count) }, () => {
+  const processes = Array.from({ length: Math.min(availableParallelism(), last - next + 1) }, () => {
     const child = fork(program, { execArgv: ["--enable-source-maps", "--max-semi-space-size=64"] });
     child.on("message", (/** @type {"ready" | Report} */ report) => {
       if (report !== "ready") {
@@ -51,7 +52,7 @@ async function tryAll() {
         if (done % 1000 === 0) console.log(`${done} seeds`);
       }
       // Those before the one that has failed are under way: one of them may fail, too.
-      if (next > count || worst || Date.now() - began > limit * 1000) child.disconnect();
+      if (next > last || worst || Date.now() - began > limit * 1000) child.disconnect();
       else child.send(next++);
     });
     return new Promise((ended) => child.on("exit", ended));
@@ -62,6 +63,6 @@ async function tryAll() {
     console.error([...story, "", ...faults, "", `Seed ${seed} failed: npm run simulate -- seed ${seed}`].join("\n"));
     process.exit(1);
   }
-  if (done < next - 1) stop(`A process ended before its time (${codes.join(", ")}).`);
+  if (done < next - start) stop(`A process ended before its time (${codes.join(", ")}).`);
   console.log(`${done} seeds, and nothing was lost (${Math.round((Date.now() - began) / 1000)} s).`);
 }

@@ -172,11 +172,11 @@ export class World {
     const { clock, turns } = this;
     const latest = clock.time + 24 * 3_600_000;
     const began = process.cpuUsage();
-    let idle = 0;
+    let [idle, rounds] = [0, 0];
     for (let quiet = 0; ; quiet++) {
       await settled();
-      // A busy computer takes longer, but not more work.
-      if (process.cpuUsage(began).user > 60_000_000) throw new Error("Something never ends");
+      // A busy computer takes longer, but it works no more than that.
+      if (++rounds % 1000 === 0 && process.cpuUsage(began).user > 60_000_000) throw new Error("Something never ends");
       if (turns.isMoving) quiet = 0;
       else if (isOver()) return;
       if (quiet < 10 || this.waiting.at(-1) !== own) continue;

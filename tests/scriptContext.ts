@@ -85,7 +85,7 @@ export class ScriptContext {
       reach(new URL(path, address), request, () => fetchByName(path, request));
     const fetchByName = async (path: string, request?: RequestInit) => {
       const { pathname, search, host, hostname } = new URL(path, address);
-      const isOffline = host !== hostname && device.settings.connection === "none";
+      const isOffline = host !== hostname && !device.isConnected;
       if (hostname !== "127.0.0.1" || isOffline) throw new TypeError(`No network: ${path}`);
       if (host !== hostname) return fetchWith(device.cookies, path, request);
       const server = await addressOf(device);

@@ -57,6 +57,15 @@ export class Device {
     for (const name of ["persistent", "temporary"]) mkdirSync(join(this.folder, name), { recursive: true });
   }
 
+  get isConnected(): boolean {
+    return this.settings.connection !== "none";
+  }
+
+  /** Services call it before they ask a server. */
+  checkConnection(): void {
+    if (!this.isConnected) throw new Error("The device has no connection");
+  }
+
   /** Connects a script context; `send` takes what the host has to tell it. */
   connect(name: string, send: (message: ToPage) => void): Page {
     this.makeFolders();

@@ -45,8 +45,11 @@ async function serveBusiness(
 ) {
   const { headers, url = "" } = request;
   const address = `http://${headers.host}${url}`;
+  const path = url.slice(`/${device.name}/server/`.length);
+  // Tests reach the server's controls through pages of devices without a connection, too.
+  if (!path.startsWith("__dev/")) asking?.checkConnection();
   if (asking) headers.cookie = asking.cookies.headerFor(address);
-  await serve(businessServer(device), url.slice(`/${device.name}/server/`.length), request, response);
+  await serve(businessServer(device), path, request, response);
   asking?.cookies.take(address, [response.getHeader("set-cookie") ?? []].flat().map(String));
 }
 

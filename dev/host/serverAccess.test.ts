@@ -74,6 +74,9 @@ test("queries reach the data service in its form, and can be aborted", async () 
     { errorType: 2, data: { statusCode: 500, responseText: expect.stringContaining("SecurityException") } },
   ]);
   expect(await plain(ask("QVQueryExecutorPlugin", "executeBatch", { type: 4, queries: [query] }, 1))).toEqual([found]);
+  device.settings.connection = "none";
+  expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toMatchObject([{ errorType: 5 }]);
+  device.settings.connection = "wifi";
   controls.rule({ match: { path: "SelectQuery" }, do: { hold: "slow" } });
   const slow = ask("QVQueryExecutorPlugin", "executeSelect", query, 1);
   await controls.held({ name: "slow" });

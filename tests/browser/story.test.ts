@@ -150,7 +150,6 @@ test("where the records are at the server, those that the user has opened are th
   await expect.poll(recents).toEqual([{ IsValid: 1 }]);
 
   await phone.control("connection", "none");
-  await page.route(/\/server\//, (route) => route.abort());
   await page.reload();
   expect(await openSection(page, "Contact", "Contacts")).toBe(name);
   await page.getByText("Recently viewed").waitFor();
@@ -182,7 +181,6 @@ test("where the records are at the server, those that the user has opened are th
   expect(await shown(".x-base-page .x-list-title").allInnerTexts()).toEqual(["Cy New", name]);
   expect(await readPictures(page)).toEqual([true, true]);
 
-  await page.unroute(/\/server\//);
   await phone.control("connection", "wifi");
   const readSent = () =>
     page.evaluate(async () => {

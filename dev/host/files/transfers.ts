@@ -34,6 +34,7 @@ export async function serveTransfer(device: Device, _path: string, request: Inco
   const answer = await device.perform({ page, service: "QVFileTransfer", action: kind, args }, async () => {
     try {
       const url = addressOf(address);
+      device.checkConnection();
       const cookie = device.cookies.headerFor(address);
       const complete = { ...order, headers: { ...order.headers, ...(cookie && { cookie }) } };
       if (kind === "upload") await upload(device, url, complete, gone.signal);

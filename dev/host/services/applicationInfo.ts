@@ -15,10 +15,11 @@ export const applicationInfo: Service = {
   openAppStore: () => undefined,
 
   /** Asks whether a server of ours answers there; gives the address that did. */
-  async validateUrl(_page, address: string, milliseconds: number) {
+  async validateUrl({ device }, address: string, milliseconds: number) {
     const base = address.endsWith("/") ? address : `${address}/`;
     let answer: Response;
     try {
+      device.checkConnection();
       answer = await fetch(base + probe, { signal: AbortSignal.timeout(milliseconds || 30_000) });
     } catch (error) {
       const { code } = ((error as Error).cause ?? {}) as { code?: string };

@@ -20,7 +20,7 @@ const answers: Record<string, Record<string, unknown>> = {
   QVSoftKeyBoard: { init: repeats, show: nothing, hide: nothing, isShowing: false },
   QVNativeUtils: {
     log: nothing,
-    hasNetworkConnection: (page: Page) => page.device.settings.connection !== "none",
+    hasNetworkConnection: (page: Page) => page.device.isConnected,
     getCertificatePaths: certificates,
     getDisplayCutout: { hasCutout: false },
     clearFeaturesCache: nothing,

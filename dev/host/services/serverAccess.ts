@@ -51,6 +51,7 @@ export async function post(device: Device, path: string, order: Order = {}): Pro
   const limit = AbortSignal.timeout(120_000);
   const request = { method: "POST", headers, body: JSON.stringify(body), signal: AbortSignal.any([signal, limit]) };
   const send = async () => {
+    device.checkConnection();
     const answer = await fetchWith(device.cookies, address, request);
     return { answer, responseText: await answer.text() };
   };

@@ -13,7 +13,7 @@ import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resoluti
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
 import { appSyncModule } from "../services/syncModules";
 import { sendFiles } from "./files";
-import { clearDelivered, eraseHere, readLocalRecords, recordWith } from "./localRecords";
+import { clearDelivered, eraseHere, readRecordsOf, recordWith } from "./localRecords";
 import { dropMissingReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
@@ -103,7 +103,7 @@ export class ChangeExport {
     const record =
       logRecord.get("Action") === LogActions.Delete
         ? recordWith(modelName, id)
-        : (await readLocalRecords(modelName, [id])).get(idOf(logRecord));
+        : (await readRecordsOf([logRecord]))(logRecord);
     if (!record) await forgetChanges([logRecord]);
     else if (this.isWanted(logRecord)) await this.deliver(logRecord, record);
   }

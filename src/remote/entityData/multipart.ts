@@ -53,8 +53,8 @@ function split(text: string, contentType = ""): string[] {
 }
 
 function readPart(text: string): BatchAnswer["__batchResponses"][number] {
-  const { headers, content } = readHeaders(text);
-  const type = headers["content-type"];
+  const [head, content] = divide(text);
+  const [, type] = /^content-type:[ \t]*(.*?)\s*$/im.exec(head) ?? [];
   if (type?.startsWith("multipart/")) {
     return { __changeResponses: split(content, type).map(readPart) as PartAnswer[] };
   }

@@ -38,22 +38,22 @@ export class LogManager extends options(Base, {
   /** The same records, changed and in another order, and new ones for what had to be divided. */
   organize(): LogRecord[] {
     const records = new Map(this.logRecords.map((record) => [record.getId() as string, record]));
-    const columns = new Map<string, Column[]>();
     const structure: Structure = {
       topologicalOrder: this.topologicalOrder ?? [],
       loops: this.loops ?? [],
-      // Thousands of changes are of a few models.
-      columnsOf: (modelName) => {
-        const known = columns.get(modelName) ?? columnsOf(modelName);
-        columns.set(modelName, known);
-        return known;
-      },
+      columnsOf,
       isSentWhole: (modelName) => this.ignoreSplitLogActions(modelName),
     };
-    return organize(this.logRecords.map(changeOf), structure).map(({ ColumnNames, IsSplit, ...change }) => {
-      const record = records.get(change.Id) ?? SysMobileLog.create({ ...change });
-      record.set("ColumnNames", ColumnNames as unknown as string);
-      record.set("IsSplit", IsSplit);
+    const changes = this.logRecords.map(changeOf);
+    const known = new Set(changes);
+    return organize(changes, structure).map((change) => {
+      const record = records.get(change.Id);
+      if (!record) return SysMobileLog.create({ ...change });
+      // Most stay as they are.
+      if (!known.has(change)) {
+        record.set("ColumnNames", change.ColumnNames as unknown as string);
+        record.set("IsSplit", change.IsSplit);
+      }
       return record;
     });
   }

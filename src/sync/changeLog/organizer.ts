@@ -79,23 +79,27 @@ export function divide(changes: readonly Change[], structure: Structure): Tiers 
   const created = new Map(
     changes.filter(({ Action }) => Action === Create).map((change) => [change.RecordId, tierOfNew(change)]),
   );
+  const partsOf = partsByModel(structure);
   for (const change of changes) {
     const { Action, ModelName, RecordId, IsSplit } = change;
     const isNew = Action === Create;
     // The delete of a record that was made anew goes before its create.
     const tier = (Action !== Update && created.get(RecordId)) || second;
-    const isWhole = IsSplit || Action === Delete || (isNew && tier === second);
-    const columns = isWhole ? [] : structure.columnsOf(ModelName);
-    const loop = isNew ? loopColumns(ModelName, columns, structure.loops) : [];
-    const others = columns.map(({ name }) => name).filter((name) => !loop.includes(name));
-    const left = loop.length > 0 ? others : change.ColumnNames;
-    const [files, values] = separate(left.length > 0 ? left : others, columns);
-    const hasBoth = files.length > 0 && values.length > 0;
-    const isDivided = loop.length > 0 || hasBoth;
-    tier.push({ ...change, ColumnNames: hasBoth ? values : left, IsSplit: IsSplit || isNew || isDivided });
-    if (loop.length > 0) second.push(pieceOf(change, loop));
+    if (IsSplit || Action === Delete || (isNew && tier === second)) {
+      tier.push(isNew && !IsSplit ? { ...change, IsSplit: true } : change);
+      continue;
+    }
+    const { names, loop, files } = partsOf(ModelName);
+    const isLoop = isNew && loop.length > 0;
+    const left = isLoop ? names.filter((name) => !loop.includes(name)) : change.ColumnNames;
+    const told = isLoop || left.length > 0 ? left : names;
+    const ownFiles = told.filter((name) => files.has(name));
+    const hasBoth = ownFiles.length > 0 && ownFiles.length < told.length;
+    const ColumnNames = hasBoth ? told.filter((name) => !files.has(name)) : left;
+    tier.push(isNew || hasBoth ? { ...change, ColumnNames, IsSplit: true } : change);
+    if (isLoop) second.push(pieceOf(change, loop));
     // A file can only follow its record.
-    if (hasBoth) (created.get(RecordId) ?? first).push(pieceOf(change, files));
+    if (hasBoth) (created.get(RecordId) ?? first).push(pieceOf(change, ownFiles));
   }
   return { first, second };
 }
@@ -108,20 +112,38 @@ const pieceOf = (change: Change, columns: readonly string[]): Change => ({
   IsSplit: true,
 });
 
-/** The lookups that may refer to records which the server gets later. Contacts that stamp records are there already. */
-function loopColumns(modelName: string, columns: readonly Column[], loops: Structure["loops"]): string[] {
-  const partners = new Set([modelName, ...loops.filter((loop) => loop.includes(modelName)).flat()]);
-  const { CreatedBy, ModifiedBy } = SystemColumnName;
-  const isLoop = ({ name, columnType, modelName }: Column) =>
-    columnType === ColumnTypes.lookup && partners.has(modelName ?? "") && name !== CreatedBy && name !== ModifiedBy;
-  return columns.filter(isLoop).map(({ name }) => name);
+/** The columns of a model, and by which of them its changes are divided. */
+interface Parts {
+  readonly names: readonly string[];
+  /** The lookups that may refer to records which the server gets later. */
+  readonly loop: readonly string[];
+  readonly files: ReadonlySet<string>;
 }
 
-function separate(names: readonly string[], columns: readonly Column[]): [files: string[], values: string[]] {
-  const { binary, image } = ColumnTypes;
+/** Thousands of changes are of a few models. */
+function partsByModel({ columnsOf, loops }: Structure): (modelName: string) => Parts {
+  const known = new Map<string, Parts>();
+  return (modelName) => {
+    const parts = known.get(modelName) ?? partsOf(modelName, columnsOf(modelName), loops);
+    known.set(modelName, parts);
+    return parts;
+  };
+}
+
+function partsOf(modelName: string, columns: readonly Column[], loops: Structure["loops"]): Parts {
+  const partners = new Set([modelName, ...loops.filter((loop) => loop.includes(modelName)).flat()]);
+  const { CreatedBy, ModifiedBy } = SystemColumnName;
+  const { lookup, binary, image } = ColumnTypes;
+  // Contacts that stamp records are there already.
+  const isLoop = ({ name, columnType, modelName }: Column) =>
+    columnType === lookup && partners.has(modelName ?? "") && name !== CreatedBy && name !== ModifiedBy;
   const isFile = ({ columnType }: Column) => columnType === binary || columnType === image;
-  const files = new Set(columns.filter(isFile).map(({ name }) => name));
-  return [names.filter((name) => files.has(name)), names.filter((name) => !files.has(name))];
+  const namesOf = (columns: readonly Column[]) => columns.map(({ name }) => name);
+  return {
+    names: namesOf(columns),
+    loop: namesOf(columns.filter(isLoop)),
+    files: new Set(namesOf(columns.filter(isFile))),
+  };
 }
 
 /** Models that the order doesn't name come last, in the order in which they occur. */

@@ -93,7 +93,7 @@ const queryFor = (columns: readonly string[]) =>
     expandLookupColumns: false,
   });
 
-const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${record.getLogColumnNames()}`;
+const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${record.get("ColumnNames") || ""}`;
 
 /** The changes in the order in which they were logged. Their times may tell another one: somebody can set the device's clock. */
 async function readLog(): Promise<LogRecord[]> {

@@ -5,7 +5,7 @@ import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
-import { dbExecutor } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
@@ -129,7 +129,7 @@ async function savePaths(paths: readonly [row: BaseModel, path: unknown][], conf
       ` AND NOT EXISTS (SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id})`
     );
   });
-  if (sqls.length > 0) await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+  await runSqls(sqls);
 }
 
 const keyOf = ({ PrimaryColumnName }: BaseModelClass) => PrimaryColumnName ?? "Id";

@@ -10,7 +10,8 @@ import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { dbExecutor, type StatementResult } from "#database/executor";
+import type { StatementResult } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { encodeName } from "#database/sql/names";
 import { details } from "#sdk/details";
@@ -207,8 +208,6 @@ export class BaseModelCacheImporter extends options(Base, {
   /** All or none. What the user did to a record, and the server doesn't know yet, keeps it on the device. */
   private async eraseRows(stale: readonly { modelName: string; ids: string[] }[]): Promise<string[]> {
     if (stale.length === 0) return [];
-    const execute = (sqls: string[]) =>
-      promised<StatementResult[]>((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
     const keyOf = (modelName: string) => encodeName(primaryColumnOf(modelName));
     const remove = async ({ modelName, ids }: (typeof stale)[number]) => {
       const sql = this.getDeleteSql(modelUtils.getClass(modelName) as BaseModelClass, ids);
@@ -217,8 +216,8 @@ export class BaseModelCacheImporter extends options(Base, {
     const readIds = ({ modelName }: (typeof stale)[number]) =>
       `SELECT ${keyOf(modelName)} AS [Id] FROM ${encodeName(modelName)}`;
     try {
-      await execute(await Promise.all(stale.map(remove)));
-      const left = await execute(stale.map(readIds));
+      await runSqls(await Promise.all(stale.map(remove)));
+      const left = await runSqls(stale.map(readIds));
       return stale.flatMap(({ ids }, place) => {
         const { rows } = left[place] as StatementResult;
         const kept = new Set(Array.from({ length: rows.length }, (_, index) => String(rows.item(index).Id)));

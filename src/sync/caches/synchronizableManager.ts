@@ -4,7 +4,7 @@ import { type ModelEvent, ModelEvents, SyncPriority } from "#core/vocabulary/enu
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { dbExecutor } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
 import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
@@ -81,12 +81,9 @@ export class SynchronizableCacheManager extends options(BaseModelCacheManager, {
   /** Keeps a record, or only those to which its columns refer: of all columns, unless some are named. */
   async cacheRecord(record: BaseModel, columns?: readonly string[] | null, onlyLookups = false): Promise<void> {
     const sqls = onlyLookups ? this.getLookupSqls(record, columns) : [InsertBuilder.buildCachingSql(record, columns)];
-    const present = sqls.filter((sql) => sql !== null);
-    if (present.length === 0) return;
     // What can't be kept is only missing when the record is shown.
-    await promised<void>(({ success, cancelled }) => {
-      const done = () => success();
-      dbExecutor.executeSql({ sqls: present, isCancelable: false, success: done, failure: done, cancelled });
+    await runSqls(sqls.filter((sql) => sql !== null)).catch((error) => {
+      if (isSilence(error)) throw error;
     });
   }
 

@@ -1,6 +1,6 @@
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ColumnTypes, LogActions } from "#core/vocabulary/enums";
-import { dbExecutor, type StatementResult } from "#database/executor";
+import { runSql } from "#database/runSqls";
 import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
@@ -33,11 +33,9 @@ export interface Owner {
 
 /** Which records own those of a model; nobody needs to know as long as the user has deleted none. */
 export async function ownersOf(modelName: string): Promise<Owner[]> {
-  const sqls = [`SELECT 1 FROM [SysMobileLog] WHERE [Action] = '${LogActions.Delete}' LIMIT 1`];
-  const [deleted] = await promised<StatementResult[]>((answers) =>
-    dbExecutor.executeSql({ sqls, isCancelable: false, disableLog: true, ...answers }),
-  );
-  if (!deleted?.rows.length) return [];
+  const anyDeleted = `SELECT 1 FROM [SysMobileLog] WHERE [Action] = '${LogActions.Delete}' LIMIT 1`;
+  const { rows } = await runSql(anyDeleted, { disableLog: true });
+  if (rows.length === 0) return [];
   return Array.from(await readDetails(), ([owner, details]) =>
     details
       .filter(({ model }) => model === modelName)

@@ -5,7 +5,7 @@ import { LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { dbExecutor } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import type { MetadataManager } from "#database/schema/metadataManager";
 import type { ModelMetadata } from "#database/schema/modelMetadata";
@@ -27,7 +27,7 @@ export async function restoreFromServer(change: Change): Promise<void> {
   const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
   const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : updatingSqls(record, change);
-  await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+  await runSqls(sqls);
 }
 
 async function restoringSqls(record: BaseModel, recordId: string): Promise<string[]> {

@@ -2,13 +2,12 @@ import { FilterFunctions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { dbExecutor, type StatementResult } from "#database/executor";
 import { rowConverter } from "#database/proxy/rowConverter";
+import { runSql, runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
-import { promised } from "#toolkit/answer";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import { readRecords } from "../loading/readRecords";
@@ -56,7 +55,7 @@ export async function takeChanges(order: ExportOrder | null | undefined): Promis
     const filter = model.createPrimaryColumnFilter(id);
     return [UpdateBuilder.build({ model, queryConfig: queryFor(divisible), record, filter })];
   });
-  await write([...erasingSqls([...before.keys()]), ...sqls]);
+  await runSqls([...erasingSqls([...before.keys()]), ...sqls]);
   return organized;
 }
 
@@ -99,11 +98,7 @@ const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${re
 async function readLog(): Promise<LogRecord[]> {
   const queryConfig = queryFor(columns);
   const columnMap: ColumnMap = new Map();
-  const sqls = [`${SelectBuilder.build({ model, queryConfig, columnMap })} ORDER BY [rowid]`];
-  const [logged] = await promised<StatementResult[]>((answers) =>
-    dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }),
-  );
-  const { rows } = logged as StatementResult;
+  const { rows } = await runSql(`${SelectBuilder.build({ model, queryConfig, columnMap })} ORDER BY [rowid]`);
   return Array.from({ length: rows.length }, (_, place) => {
     const record = rowConverter.convert(rows.item(place), queryConfig, columnMap) as LogRecord;
     record.commit();
@@ -112,8 +107,8 @@ async function readLog(): Promise<LogRecord[]> {
 }
 
 /** The server has these changes, or never will. */
-export function forgetChanges(logRecords: readonly LogRecord[]): Promise<void> {
-  return write(erasingSqls(logRecords.map((row) => row.getId() as string)));
+export async function forgetChanges(logRecords: readonly LogRecord[]): Promise<void> {
+  await runSqls(erasingSqls(logRecords.map((row) => row.getId() as string)));
 }
 
 /** Whether the server hasn't been told yet that there is such a record. */
@@ -139,8 +134,4 @@ function erasingSqls(ids: readonly string[]): string[] {
     sqls.push(DeleteBuilder.build({ model, filter }));
   }
   return sqls;
-}
-
-async function write(sqls: readonly string[]): Promise<void> {
-  if (sqls.length > 0) await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
 }

@@ -3,7 +3,7 @@ import type { BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { builtInModels } from "#data/models/systemModels";
 import { DuplicatesHistoryStore } from "#data/stores/duplicatesHistoryStore";
-import { dbExecutor, type StatementResult } from "#database/executor";
+import { runSql, runSqls } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence, promised } from "#toolkit/answer";
@@ -15,16 +15,13 @@ import type { FullRun } from "./fullRun";
 
 const modelName = builtInModels.DuplicatesHistory.getName();
 
-const runSqls = (sqls: string[]) =>
-  promised<StatementResult[]>((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
-
 /** So many identifiers stand in one statement. */
 const idsAtOnce = 500;
 
 /** Begins the history with the first import: of what was merged before, nothing comes to the device. */
 export async function beginHistory(): Promise<void> {
-  const [found] = await runSqls(["SELECT 1 FROM [SysMobileSyncDate] LIMIT 1"]);
-  if (found?.rows.length) return;
+  const { rows } = await runSql("SELECT 1 FROM [SysMobileSyncDate] LIMIT 1");
+  if (rows.length > 0) return;
   const dates = SyncScheduleManager.create({ modelName, serverDate: await readImportStart() });
   await promised<void>((answers) => dates.updateLastSyncDateRecord(answers));
 }
@@ -90,7 +87,7 @@ async function findAnew(model: BaseModelClass, ids: readonly string[]): Promise<
   for (let start = 0; start < ids.length; start += idsAtOnce) {
     const listed = ids.slice(start, start + idsAtOnce).join(", ");
     const sql = `SELECT ${key} AS [Id], ${isCreated} AS [isCreated] FROM ${table} WHERE ${key} IN (${listed})`;
-    const [{ rows }] = (await runSqls([sql])) as [StatementResult];
+    const { rows } = await runSql(sql);
     for (let index = 0; index < rows.length; index++) {
       const { Id, isCreated } = rows.item(index);
       (isCreated ? anew : here).push(String(Id));
@@ -120,8 +117,7 @@ function readMerged(): Merges {
  * the references would count as missing, and new records go for that.
  */
 async function redirectingSqls(merges: Merges): Promise<string[]> {
-  const [waiting] = await runSqls(["SELECT DISTINCT [ModelName] FROM [SysMobileLog]"]);
-  const { rows } = waiting as StatementResult;
+  const { rows } = await runSql("SELECT DISTINCT [ModelName] FROM [SysMobileLog]");
   const sqls: string[] = [];
   for (let index = 0; index < rows.length; index++) {
     const name = String(rows.item(index).ModelName);

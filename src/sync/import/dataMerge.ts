@@ -2,7 +2,7 @@ import { ColumnTypes, ModelEvents } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { dbExecutor, type StatementResult } from "#database/executor";
+import { runSql } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { promised } from "#toolkit/answer";
@@ -117,12 +117,7 @@ const keyOf = ({ model }: DataImportSyncItem) => model.PrimaryColumnName ?? "Id"
 const idOf = (record: BaseModel) => String(record.getPrimaryColumnValue());
 const literal = (id: string) => sqlValues.convert(id, ColumnTypes.guid);
 
-async function execute(sql: string): Promise<StatementResult> {
-  const [result] = await promised<StatementResult[]>((answers) =>
-    dbExecutor.executeSql({ sqls: [sql], isCancelable: false, disableLog: true, ...answers }),
-  );
-  return result as StatementResult;
-}
+const execute = (sql: string) => runSql(sql, { disableLog: true });
 
 function tell(record: BaseModel, event: (typeof ModelEvents)["BeforeDelete" | "AfterDelete"]): Promise<void> {
   const queryConfig = QueryConfig.create({ modelName: record.modelName, isLogged: false });

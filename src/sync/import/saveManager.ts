@@ -1,10 +1,10 @@
 import { QueryConflictResolutionStrategies, type QueryConflictResolutionStrategy } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { dbExecutor } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { classOf } from "#database/sql/models";
-import { type Answers, answer, promised } from "#toolkit/answer";
+import { type Answers, answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -48,7 +48,7 @@ export class ModelDataSaveManager extends options(Base, {
       for (let start = 0; start < records.length; start += rowsAtOnce) {
         sqls.push(joinRows(records.slice(start, start + rowsAtOnce).map(build), this.modelName, owners));
       }
-      await promised((saved) => dbExecutor.executeSql({ sqls, isCancelable: false, ...saved }));
+      await runSqls(sqls);
       return [];
     });
   }

@@ -9,8 +9,9 @@ import type { EntityRequest } from "#remote/entityData/requests";
 import { BaseOnlineProxy } from "#remote/proxies/baseOnlineProxy";
 import { promised } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
+import { readRecordsOf } from "./changedRecords";
 import type { ChangeExport } from "./changeExport";
-import { readRecordsOf, recordWith } from "./localRecords";
+import { recordWith } from "./localRecords";
 import { changedColumns, exportQuery, markChanged } from "./recordExportManager";
 import { forgetChanges } from "./waitingChanges";
 

@@ -172,6 +172,27 @@ describe.each([
     expect((await there())[id(501)]).toEqual((await here())[id(501)]);
   });
 
+  test("a refused change of one column is told by its record's name, and passed over if what that belongs to is gone", async () => {
+    await client.call(({ ApplicationConfig }: Client) => {
+      const { ModelDataImportConfig } = ApplicationConfig.manifest.SyncOptions;
+      ModelDataImportConfig.push({ Name: "Activity", SyncByParentObjectWithRights: "Contact" });
+    });
+    await client.do({ model: "Contact", id: id(501), values: { Name: "New" }, isNew: true });
+    await client.do({ model: "Activity", id: id(502), values: { Title: "Call", Contact: id(501) }, isNew: true });
+    expect(await client.export()).toEqual(["success"]);
+    controls().row({ model: "Activity", id: id(502), values: { Contact: null } });
+    controls().row({ model: "Contact", id: id(501), values: null });
+    controls().rights({ model: "Activity", write: false });
+    await client.do({ model: "Activity", id: id(502), values: { Minutes: 5 } });
+    await client.do({ model: "Contact", id: id(501), values: { Name: "Mine" } });
+    expect(await client.export()).toEqual(["success", ["update", id(502)]]);
+    controls().rights({ model: "Activity", write: true });
+    const [told] = (await client.call(async ({ DataUtils }: Client) =>
+      (await DataUtils.load({ modelName: "SysMobileSyncErrorLog" })).map((row: Client) => row.get("AdditionalData")),
+    )) as string[];
+    expect(JSON.parse(told ?? "")).toMatchObject({ primaryDisplayValue: "Call", isIgnorable: true });
+  });
+
   test("records that are here until the server has them go when nothing of them or their details waits", async () => {
     await client.call(({ ApplicationConfig }: Client) => {
       ApplicationConfig.getModelConfig("Contact").Autoclear = true;

@@ -11,7 +11,7 @@ import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import { readRecords } from "../loading/readRecords";
-import { readRecordsOf } from "./localRecords";
+import { readRecordsOf } from "./changedRecords";
 
 /** What of the application's structure decides in which order changes are sent. */
 export interface ExportOrder {

@@ -1,0 +1,74 @@
+import { FilterFunctions } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { QueryConfig } from "#data/queries/queryConfig";
+import type { Row } from "#database/executor";
+import { rowConverter } from "#database/proxy/rowConverter";
+import { runSql } from "#database/runSqls";
+import { classOf, columnOf } from "#database/sql/models";
+import { type ColumnMap, type LookupAliases, SelectBuilder } from "#database/sql/selectBuilder";
+import type { LogRecord } from "../changeLog/logManager";
+
+/**
+ * Reads the records of changes as they are on the device by now, with one query for each model. What is gone from the device
+ * isn't found.
+ */
+export async function readRecordsOf(
+  changes: readonly LogRecord[],
+): Promise<(change: LogRecord) => BaseModel | undefined> {
+  const byModel = new Map<string, LogRecord[]>();
+  for (const change of changes) {
+    const modelName = change.get("ModelName") as string;
+    const known = byModel.get(modelName);
+    if (known) known.push(change);
+    else byModel.set(modelName, [change]);
+  }
+  const records = new Map<string, Map<string, BaseModel>>();
+  for (const [modelName, group] of byModel) records.set(modelName, await readGroup(modelName, group));
+  return (change) =>
+    records.get(change.get("ModelName") as string)?.get((change.get("RecordId") as string).toLowerCase());
+}
+
+/** By their identifiers in small letters. */
+async function readGroup(modelName: string, changes: readonly LogRecord[]): Promise<Map<string, BaseModel>> {
+  const model = classOf(modelName);
+  const queryConfig = QueryConfig.create({
+    modelName,
+    columns: neededColumns(model, changes),
+    expandLookupColumns: false,
+  });
+  const funcArgs = [...new Set(changes.map((change) => change.get("RecordId")))];
+  const filter = Filter.create({ property: model.PrimaryColumnName, funcType: FilterFunctions.In, funcArgs });
+  const columnMap: ColumnMap = new Map();
+  const { rows } = await runSql(SelectBuilder.build({ model, queryConfig, filter, columnMap }));
+  // Most refer to the same few, such as who has changed them: a record for each reference would take longer than all else.
+  const lookups = new Map<string, unknown>();
+  const readColumn = (row: Row, name: string, alias: string | LookupAliases) => {
+    const column = columnOf(model, name);
+    if (typeof alias === "string") return rowConverter.getConvertedSimpleColumnValue(row[alias], column);
+    const key = `${column.modelName} ${row[alias.IdInParent]}`;
+    if (!lookups.has(key)) lookups.set(key, rowConverter.getConvertedLookupColumnValue(row, alias, column));
+    return lookups.get(key);
+  };
+  const records = new Map<string, BaseModel>();
+  for (let place = 0; place < rows.length; place++) {
+    const row = rows.item(place);
+    const values: Record<string, unknown> = {};
+    for (const [name, alias] of columnMap) values[name] = readColumn(row, name, alias);
+    const record = model.create(values) as BaseModel;
+    record.commit();
+    records.set(String(record.getPrimaryColumnValue()).toLowerCase(), record);
+  }
+  return records;
+}
+
+/** What has changed; and the names and references by which a refusal is understood. */
+function neededColumns(model: BaseModelClass, changes: readonly LogRecord[]): string[] {
+  const columns = model.getColumnNames();
+  const changed = changes.map((change) => change.getLogColumnNames());
+  // A change that names no column is one of all.
+  if (changed.some((names) => names.length === 0)) return columns;
+  const needed = new Set([model.PrimaryColumnName, model.PrimaryDisplayColumnName, ...changed.flat()]);
+  return columns.filter((name) => needed.has(name) || modelUtils.isLookupColumn(model.ColumnConfigs.get(name)));
+}

@@ -77,6 +77,18 @@ describe("a field whose value is a record", () => {
 describe("the picker of a lookup", () => {
   beforeEach(() => take("lookup"));
 
+  test("comes after the field was seen to be pressed, and not over another that came first", async () => {
+    const isPressed = await run(`const touched = document.querySelector("#lookup .x-field-mask");
+      const touch = (name) => touched.dispatchEvent(new PointerEvent(name, { bubbles: true, isPrimary: true }));
+      document.querySelector("#combo .x-field-mask").click();
+      touch("pointerdown");
+      touch("pointerup");
+      return field.element.hasCls("x-pressing") && !document.querySelector("[role=dialog]");`);
+    expect(isPressed).toBe(true);
+    await settle();
+    expect(await page.getByRole("dialog").getAttribute("aria-label")).toBe("Status");
+  });
+
   test("gives the record tapped to the field; reset empties it, back leaves it", async () => {
     await page.locator("#lookup").tap();
     await settle();
@@ -96,6 +108,7 @@ describe("the picker of a lookup", () => {
 
   test("searches when the user pauses, unless the text is back to what it was", async () => {
     await page.locator("#lookup").tap();
+    await settle();
     await holdReads();
     await search().focus();
     await page.keyboard.type("h");
@@ -113,6 +126,7 @@ describe("the picker of a lookup", () => {
   test("shows the answer of the newest search, whichever comes last", async () => {
     await holdReads();
     await page.locator("#lookup").tap();
+    await settle();
     await run(`field.loadStore(); answer(reads[1], ["Hugo Marchetti"]); answer(reads[0], ["Mei Tanaka"]);`);
     await settle();
     expect(await rows()).toEqual(["Hugo Marchetti"]);
@@ -150,6 +164,7 @@ describe("the picker of a lookup", () => {
     await run("Quovane.ApplicationUtils.isSectionWithSearchOnlyOption = () => true;");
     await holdReads();
     await page.locator("#lookup").tap();
+    await settle();
     const message = page.getByText("To display data, specify search conditions");
     await message.waitFor();
     await expect.poll(() => search().evaluate((input) => input === document.activeElement)).toBe(true);

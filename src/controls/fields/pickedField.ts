@@ -4,15 +4,20 @@ import { TextField } from "#screen/fields/textField";
 import type { Gesture } from "#screen/gestures";
 import { type IconName, icon } from "#screen/look/icons";
 import { setAttribute } from "#screen/nodes";
+import { oncePainted } from "#screen/painted";
 import { options } from "#toolkit/classes/options";
 
 const spaceKey = 32;
 
 /** A field whose value isn't typed but chosen in a picker, which a tap anywhere on the field opens. */
 export class PickedField extends options(TextField, { useMask: true, clearIcon: false }) {
+  /** Takes back an opening that waits. */
+  private stayClosed: (() => void) | null = null;
+
   override initialize(): void {
     super.initialize();
     this.element.on("tap", (event: Gesture) => this.onFieldTap(event));
+    this.own(() => this.stayClosed?.());
   }
 
   /** The sign at the end of the field that says what comes. */
@@ -37,9 +42,14 @@ export class PickedField extends options(TextField, { useMask: true, clearIcon: 
     this.inputElement?.setAttribute("aria-expanded", String(isExpanded));
   }
 
+  /** First the field is seen to be pressed: a picker takes longer to make than a finger likes to wait for an answer. */
   onFieldTap(event: Gesture): void {
     event.stop();
-    this.showPicker();
+    this.stayClosed?.();
+    this.stayClosed = oncePainted(() => {
+      // What was opened or left meanwhile came first.
+      if (this.isPainted() && !this.element.dom.closest("[inert]")) this.showPicker();
+    });
   }
 
   /** Opens the picker. */

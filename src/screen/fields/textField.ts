@@ -61,7 +61,9 @@ export class TextField extends options(Field, {
     // Listeners stand around the component, which may be replaced.
     const hear = <E extends Event>(name: string, handle: (event: E) => void) =>
       this.outerElement.addEventListener(name, (event) => {
-        if (event.target === this.inputElement && !this.isDestroyed) handle.call(this, event as E);
+        // What covers the input is touched in its place.
+        const isOfInput = event.target === this.inputElement || event.target === this.input?.maskElement;
+        if (isOfInput && !this.isDestroyed) handle.call(this, event as E);
       });
     hear("keydown", (event: KeyboardEvent) => this.onKeyDown(event));
     hear("keyup", (event: KeyboardEvent) => this.onKeyUp(event));
@@ -315,7 +317,7 @@ export class TextField extends options(Field, {
     this.release.cancel();
     this.addCls(this.pressingCls);
     if (this.inputElement) labelEnterKey(this.inputElement);
-    if (platform.isIOS && system.major < 13) this.focus();
+    if (platform.isIOS && system.major < 13 && !this.useMask) this.focus();
   }
 }
 

@@ -94,19 +94,24 @@ class Aftermath {
   }
 
   /** Whether the record went at the server, or with the one to which it belonged. */
-  private isGone({ id, model }: Deed): boolean {
+  private isGone(deed: Deed): boolean {
+    const { id, model } = deed;
     const known = this.history.done
-      .filter((deed) => deed.id === id)
+      .filter((other) => other.id === id)
       .flatMap(({ values }) => Object.values(values ?? {}));
-    return this.wasThere(id) || (!sections.includes(model) && known.some((value) => this.isMissing(value)));
+    return this.wasThere(id) || (!sections.includes(model) && known.some((value) => this.hasLeft(value, deed)));
   }
 
   private wasThere(id: string): boolean {
     return Number(id.slice(-6)) < 10_000 || this.history.written.some((written) => written.id === id);
   }
 
-  private isMissing(value: unknown): boolean {
-    return typeof value === "string" && /^[\da-f]{8}-/.test(value) && !(value in this.there);
+  /** Whether a value refers to a record that the server lacks, or has erased since. That one may have been made anew. */
+  private hasLeft(value: unknown, since: Deed): boolean {
+    if (typeof value !== "string" || !/^[\da-f]{8}-/.test(value)) return false;
+    const isEnd = (written: Written) =>
+      written.id === value && !written.values && !written.isRefused && isLater(written, since);
+    return !(value in this.there) || this.history.written.some(isEnd);
   }
 
   private isLost(deed: Deed, column: string): boolean {
@@ -117,7 +122,7 @@ class Aftermath {
       written.id === deed.id &&
       textOf(written.values?.[column]) === textOf(value);
     return (
-      !this.isMissing(value) &&
+      !this.hasLeft(value, deed) &&
       !this.doneLater(deed, ({ values }) => !values || column in values) &&
       !this.history.written.some(isArrival)
     );

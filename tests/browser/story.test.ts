@@ -164,6 +164,25 @@ test("where the records are at the server, those that the user has opened are th
   await shown('[data-item-marker="edit"]').first().waitFor();
   await arrive(page);
   await expect.poll(() => field("Job title").inputValue()).toBe("Odd-job man");
+  // Activities are kept with their contact, deals aren't.
+  for (const [detail, title] of [
+    ["Activities", "Count pallets"],
+    ["Deals", "Sell pallets"],
+  ] as const) {
+    await page.getByText(detail, { exact: true }).filter({ visible: true }).tap();
+    await button(page, "Add").filter({ visible: true }).tap();
+    await button(page, "Save").waitFor();
+    await arrive(page);
+    await shown(".x-edit-page [id$=_Column]").getByRole("textbox").first().fill(title);
+    await button(page, "Save").tap();
+    await shown('[data-item-marker="edit"]').first().waitFor();
+    await arrive(page);
+    await page.evaluate("Quovane.Router.back()");
+    await arrive(page);
+    await page.getByText(title).filter({ visible: true }).waitFor();
+    await page.evaluate("Quovane.Router.back()");
+    await arrive(page);
+  }
   await page.evaluate("Quovane.Router.back()");
   await arrive(page);
   await button(page, "Add").filter({ visible: true }).tap();
@@ -185,14 +204,21 @@ test("where the records are at the server, those that the user has opened are th
   const readSent = () =>
     page.evaluate(async () => {
       const { DataUtils, Filter } = (globalThis as unknown as { Quovane: any }).Quovane;
-      const filters = new Filter({ property: "Email", value: "cy@example.com" });
-      const others = new Filter({ property: "JobTitle", value: "Odd-job man" });
-      const read = (filters: unknown) => DataUtils.load({ modelName: "Contact", filters, proxyType: 1 });
-      const [[made], [changed]] = await Promise.all([read(filters), read(others)]);
-      const picture = await fetch(`server/0/img/entity/hash/SysImage/Data/${made?.get("Photo.Id")}`);
-      return [made?.get("Name"), changed?.get("Name"), picture.headers.get("content-type")];
+      const read = async (modelName: string, property: string, value: string, column: string) => {
+        const filters = new Filter({ property, value });
+        const [record] = await DataUtils.load({ modelName, columns: [column], filters, proxyType: 1 });
+        return record?.get(column);
+      };
+      const photo = await read("Contact", "Email", "cy@example.com", "Photo.Id");
+      const picture = await fetch(`server/0/img/entity/hash/SysImage/Data/${photo}`);
+      return Promise.all([
+        read("Contact", "JobTitle", "Odd-job man", "Name"),
+        read("Activity", "Title", "Count pallets", "Contact.Name"),
+        read("Deal", "Name", "Sell pallets", "Contact.Name"),
+        picture.headers.get("content-type"),
+      ]);
     });
-  await expect.poll(readSent).toEqual(["Cy New", name, "image/png"]);
+  await expect.poll(readSent).toEqual([name, name, name, "image/png"]);
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

@@ -1,3 +1,4 @@
+import { connection } from "#core/services/connection";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { service } from "#toolkit/classes/service";
@@ -39,6 +40,9 @@ declare module "#toolkit/classes/service" {
     "Quovane.core.ModelCache": ModelCacheService;
   }
 }
+
+/** Where records of the server are kept, the device is asked for them while there is no connection. */
+export const isDeviceAsked = (): boolean => modelCache().isEnabled() && !connection().isOnline();
 
 export const modelCache = service("Quovane.core.ModelCache", {
   isEnabled: () => false,

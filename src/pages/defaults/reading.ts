@@ -1,7 +1,8 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
-import type { ProxyType } from "#core/vocabulary/enums";
+import { ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
+import { isDeviceAsked } from "#data/services/modelCache";
 import { dataUtils } from "#data/utilities/dataUtils";
 
 interface Request {
@@ -15,8 +16,18 @@ export async function findAgain(record: BaseModel, request: Request): Promise<Ba
   const { modelName } = record;
   const { columns, cancellationId = null, proxyType = null } = request;
   const filters = record.self.createPrimaryColumnFilter(record.getPrimaryColumnValue());
-  const [found] = await dataUtils.load({ modelName, columns, filters, cancellationId, proxyType, isCancelable: true });
-  return found as BaseModel | undefined;
+  const read = async (proxyType: ProxyType | null) => {
+    const [found] = await dataUtils.load({
+      modelName,
+      columns,
+      filters,
+      cancellationId,
+      proxyType,
+      isCancelable: true,
+    });
+    return found as BaseModel | undefined;
+  };
+  return (!proxyType && isDeviceAsked() && (await read(ProxyType.Offline))) || read(proxyType);
 }
 
 export async function readAgain(record: BaseModel, request: Request): Promise<BaseModel> {

@@ -214,7 +214,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
       return;
     }
     const { picture, queryConfig } = unsaved;
-    this.keepIfNew(saving.record);
+    this.keepIfNew(saving);
     picture.setProxyType(saving.record.getProxyType());
     picture.save({
       ...savedForSure,

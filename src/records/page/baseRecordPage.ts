@@ -291,10 +291,13 @@ export class BaseRecordPage
     return isWanted && this.getPageHistoryItem()?.rawConfig.shouldPutToCache !== false;
   }
 
-  async putToCacheIfAvailable(record: BaseModel): Promise<{ isPutToCache: boolean }> {
-    if (!this.shouldPutToCache()) return { isPutToCache: false };
+  async putToCacheIfAvailable(
+    record: BaseModel,
+    manager = this.shouldPutToCache() ? this.getDataCacheManager() : null,
+  ): Promise<{ isPutToCache: boolean }> {
+    if (!manager) return { isPutToCache: false };
     try {
-      await this.getDataCacheManager()?.putRecord(record);
+      await manager.putRecord(record);
       return { isPutToCache: true };
     } catch (error) {
       logger.error(error as Exception);

@@ -7,6 +7,7 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { isDeviceAsked, type ModelCacheManager, modelCache } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
@@ -31,6 +32,8 @@ export interface Saving {
   hasFailed?: boolean;
   isCompleted?: boolean;
   isAnswered?: boolean;
+  /** Keeps the record on the device in place of the page's own manager. */
+  keeper?: ModelCacheManager | null;
 }
 
 /**
@@ -119,9 +122,15 @@ export class RecordSaving extends Base {
     return this.saving && !this.saving.isAnswered ? this.saving : this.createSaving();
   }
 
-  /** Where opened records are kept on the device, a new one is made there, too, and sent from there. */
-  keepIfNew(this: BaseRecordPage, record: BaseModel): void {
-    if (record.phantom && this.shouldPutToCache()) this.setUseCache(true);
+  /**
+   * Where opened records are kept on the device, a new one is made there, too, and sent from there. Without a connection that
+   * of a detail as well, which its own model's manager keeps then.
+   */
+  keepIfNew(this: BaseRecordPage, saving: Saving): void {
+    const { modelName, phantom } = saving.record;
+    if (!phantom) return;
+    saving.keeper = this.isDetail() && isDeviceAsked() ? modelCache().getManager(modelName) : null;
+    if (saving.keeper || this.shouldPutToCache()) this.setUseCache(true);
   }
 
   /** What was sent arrives, even if the page is left. */
@@ -130,7 +139,7 @@ export class RecordSaving extends Base {
     const { record } = saving;
     this.saving = saving;
     performanceCounter.start(this.getSaveDataCounterKey());
-    this.keepIfNew(record);
+    this.keepIfNew(saving);
     record.save({
       ...savedForSure,
       queryConfig: this.getQueryConfigForSave(),
@@ -149,6 +158,7 @@ export class RecordSaving extends Base {
   onDataSavedSuccessfully(this: BaseRecordPage, pageConfig?: PageSettings, saving = this.getCurrentSaving()): void {
     saving.record.commitWithAssociations();
     if (!this.useOptimisticEditing()) this.completeDataSaving(null, saving);
+    else if (saving.keeper) void this.putToCacheIfAvailable(saving.record, saving.keeper ?? undefined);
     saving.isAnswered = true;
     this.trackAnalyticsEvent({ eventName: AnalyticsManagerEventNames.Save, ...(pageConfig && { pageConfig }) });
     performanceCounter.remove(this.getSaveDataCounterKey());
@@ -160,7 +170,7 @@ export class RecordSaving extends Base {
     saving = this.getCurrentSaving(),
   ): Promise<void> {
     saving.isCompleted = true;
-    await this.putToCacheIfAvailable(saving.record);
+    await this.putToCacheIfAvailable(saving.record, saving.keeper ?? undefined);
     busyMask.hide();
   }
 

@@ -89,6 +89,8 @@ export class ListPage extends mix(
   recordPageColumns: readonly ColumnItem[] | null = null;
   /** The rows are still those of the read before one that failed: what comes next may not belong to them. */
   areRowsOutdated = false;
+  /** The details of a record are read on the device, which hasn't kept them. */
+  mayLackRecords = false;
   /** Each kind of question counts those that were asked: only the newest may answer. */
   newestLoad = 0;
   newestCount = 0;

@@ -1,5 +1,6 @@
 import type { List } from "#controls/list/list";
 import type { Exception } from "#core/failures/exception";
+import { NoInternetConnectionException } from "#core/failures/exceptions";
 import { connection } from "#core/services/connection";
 import { messageBox } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
@@ -14,6 +15,7 @@ import { SqlProxy } from "#database/proxy/sqlProxy";
 import { keepOrder } from "#database/schema/keptOrder";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
+import { encodeText } from "#toolkit/text/html";
 import type { ListPage } from "./listPage";
 
 /** What a list page reads, from where, and what happens around each read. */
@@ -111,6 +113,15 @@ export class ListLoading extends Base {
     else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
       keepOrder(this.getQueryConfig());
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
+    const missing = this.mayLackRecords ? NoInternetConnectionException.create() : null;
+    this.explainEmptyList(success ? missing : (operation.getError() as Exception));
+  }
+
+  /** Where nothing could be read, a list without records would say that there are none. */
+  private explainEmptyList(this: ListPage, exception: Exception | null): void {
+    if (!exception || this.getStore()?.getCount() !== 0) return;
+    const { message } = exception;
+    this.getList()?.setConfig({ noMoreRecordsText: encodeText(exception.getMessage?.() ?? message ?? "") });
   }
 
   getGridTitle(this: ListPage): string | null {
@@ -121,7 +132,9 @@ export class ListLoading extends Base {
   /** Whether the records that are kept on the device are enough for what the list shows. */
   async decideOverCache(this: ListPage): Promise<boolean> {
     const manager = this.getDataCacheManager();
-    if (!manager || (!(await manager.getIsCached()) && !this.isDetail())) return false;
+    const isCached = (await manager?.getIsCached()) === true;
+    this.mayLackRecords = manager !== null && !isCached && this.isDetail() && !connection().isOnline();
+    if (!manager || (!isCached && !this.isDetail())) return false;
     return !connection().isOnline() || manager.getIsCachedWithFilters(this.getFilters() ?? this.getQueryFilters());
   }
 

@@ -1,6 +1,8 @@
 import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { Model } from "../../../dev/server/store/model";
+import { id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { SynchronizingClient } from "../../../tests/synchronizingClient";
 
 /** Answers what the tables still hold, and what the client knows of its user. */
@@ -53,5 +55,35 @@ test("a wipe leaves nothing of the user, and the application can begin anew", as
   await client.signIn("ben");
   expect((await client.synchronize()).end).toBe("success");
   expect(await client.read("here")).toEqual(await client.read("at the server"));
+  await client.close();
+});
+
+/** Erases a record on the device, and takes that back. */
+async function eraseAndRestore(client: SynchronizingClient, recordId: string): Promise<void> {
+  await client.do({ model: "Contact", id: recordId, values: null });
+  await client.call(async ({ DataUtils, Sync }: any) => {
+    const [logRecord] = await DataUtils.load({ modelName: "SysMobileLog" });
+    await new Promise((success, failure) => new Sync.LogManager().restoreRecord({ logRecord, success, failure }));
+  });
+}
+
+test("after a wipe the first structure counts anew, though it has the number of an earlier one", async () => {
+  const client = await SynchronizingClient.start();
+  const model = smallCompany.models.find(({ name }) => name === "ContactCommunication") as Model;
+  const useCascade = (cascade: boolean) =>
+    client.controls.structure({
+      models: [{ ...model, columns: model.columns.map((column) => ({ ...column, cascade })) }],
+    });
+  useCascade(false);
+  client.controls.row({ model: "Contact", id: id(601), values: { Name: "New" } });
+  client.controls.row({ model: "ContactCommunication", id: id(602), values: { Number: "1", Contact: id(601) } });
+  await client.synchronize();
+  await eraseAndRestore(client, id(601));
+  await client.call(clear);
+  useCascade(true);
+  await client.signIn("ann");
+  await client.synchronize();
+  await eraseAndRestore(client, id(601));
+  expect(await client.read("here")).toMatchObject({ [id(601)]: { Name: "New" }, [id(602)]: { Contact: id(601) } });
   await client.close();
 });

@@ -3,6 +3,7 @@ import { decode } from "#core/texts/json";
 import { currentUserInfo, type SettingsRecord } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { type PageType, SyncSteps } from "#core/vocabulary/enums";
+import { forgetCurrentModels } from "#database/schema/currentModels";
 import { ModelMetadata } from "#database/schema/modelMetadata";
 import { Directory } from "#device/files/directory";
 import type { FileSystemEntry } from "#device/files/fileSystemEntry";
@@ -274,6 +275,7 @@ class AppStructureSyncModule extends Base {
       ...(this.isFirstSync && { BackgroundSyncMode: constants.DefaultBackgroundSyncMode }),
     };
     await promised<void>((answers) => settingsManager().save({ data, ...answers }));
+    forgetCurrentModels();
     currentUserInfo.applicationRevision = data.ApplicationRevision;
     currentUserInfo.newApplicationRevision = data.NewApplicationRevision;
     if (data.BackgroundSyncMode) currentUserInfo.backgroundSyncMode = data.BackgroundSyncMode;

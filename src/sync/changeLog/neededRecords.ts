@@ -1,13 +1,10 @@
-import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ColumnTypes, LogActions } from "#core/vocabulary/enums";
 import { runSql } from "#database/runSqls";
+import { readCurrentModels } from "#database/schema/currentModels";
 import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
-import { MetadataManagerFactory } from "#database/schema/metadataFactory";
-import type { MetadataManager } from "#database/schema/metadataManager";
 import { sqlValues } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
-import { promised } from "#toolkit/answer";
 
 /** The query of the identifiers of those records of a model that the user has changed, and the server doesn't know so yet. */
 export function changedRecordsSql(modelName: string): string {
@@ -49,18 +46,13 @@ export async function ownersOf(modelName: string): Promise<Owner[]> {
 /** By models: what goes along with their records. */
 type Details = ReadonlyMap<string, readonly CascadeConfig[]>;
 
-/** That of the revision that was asked for last, which changes no more. */
-let known: { readonly revision: number; readonly details: Details } | undefined;
+/** Of the models that were asked for last. */
+let known: { readonly models: object; readonly details: Details } | undefined;
 
 async function readDetails(): Promise<Details> {
-  const revision = currentUserInfo.getCurrentRevision();
-  if (revision === null) return new Map();
-  if (known?.revision !== revision) {
-    const metadata = await promised<MetadataManager>((answers) =>
-      MetadataManagerFactory.createFromRevision({ revision, ...answers }),
-    );
-    const details = metadataToSqlGenerator.prepareCascadeTriggerConfigs(metadata.getMetadataForAllModels());
-    known = { revision, details };
+  const models = await readCurrentModels();
+  if (known?.models !== models) {
+    known = { models, details: metadataToSqlGenerator.prepareCascadeTriggerConfigs(models) };
   }
   return known.details;
 }

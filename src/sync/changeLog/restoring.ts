@@ -1,19 +1,16 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
-import { currentUserInfo } from "#core/user/currentUserInfo";
 import { LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { runSqls } from "#database/runSqls";
-import { MetadataManagerFactory } from "#database/schema/metadataFactory";
-import type { MetadataManager } from "#database/schema/metadataManager";
+import { readCurrentModels } from "#database/schema/currentModels";
 import type { ModelMetadata } from "#database/schema/modelMetadata";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
-import { promised } from "#toolkit/answer";
 import { readAtServer } from "../serverRecords";
 import { changedRecordsSql } from "./neededRecords";
 import type { Change } from "./organizer";
@@ -77,13 +74,8 @@ interface Cascade {
 
 /** The records that are erased along with one of the model, as far as they are of models that count. */
 export async function cascadesOf(modelName: string, counts: (model: ModelMetadata) => boolean): Promise<Cascade[]> {
-  const revision = currentUserInfo.getCurrentRevision();
-  if (revision === null) return [];
-  const metadata = await promised<MetadataManager>((answers) =>
-    MetadataManagerFactory.createFromRevision({ revision, ...answers }),
-  );
-  const models = [...metadata.getMetadataForAllModels().values()].filter(counts);
-  return cascadesBelow([modelName], "", models);
+  const models = await readCurrentModels();
+  return cascadesBelow([modelName], "", [...models.values()].filter(counts));
 }
 
 function cascadesBelow(parents: readonly string[], above: string, models: readonly ModelMetadata[]): Cascade[] {

@@ -5,6 +5,7 @@ import { Proxies, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter } from "#data/filters/filter";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { forgetCurrentModels } from "#database/schema/currentModels";
 import { File } from "#device/files/file";
 import { AppDirectoryStructure, type ChecksumInfo } from "#structure/appDirectoryStructure";
 import { features } from "#structure/features";
@@ -56,6 +57,7 @@ export async function syncMetadataNatively(sync: FullRun, shouldUpdateApplicatio
   const isChanged = await NativeSynchronization.syncMetadata(shouldUpdateApplicationStructure);
   sync.tell("synchronizationStepCompleted", { syncStep });
   if (!isChanged) return false;
+  forgetCurrentModels();
   const row = await promised<SettingsRecord | null>((answers) => settingsManager().load(answers));
   if (row) currentUserInfo.saveFromRecord(row, false, ["ApplicationRevision", "NewApplicationRevision"]);
   return true;

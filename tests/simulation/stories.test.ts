@@ -84,3 +84,16 @@ test("a record that the user has deleted and made anew keeps its details, though
   beginning.started.server.controls.merge({ model: "Contact", oldId: id(3), newId: id(1) });
   await expectAgreement();
 });
+
+test("a record that the user makes anew during an export stays, though the server knows nothing of the old one", async () => {
+  // This server is told of each change by itself.
+  beginning.started.server.controls.version({ version: "7.10.2" });
+  await work("Account", 150, { Name: "New" }, true);
+  await work("Contact", 10_250, { Name: "New", Owner: id(2) }, true);
+  await work("Activity", 251, { Title: "New" }, true);
+  once("AccountCollection", async () => {
+    await work("Contact", 10_250, null);
+    once("ActivityCollection", () => work("Contact", 10_250, { Name: "Anew", Owner: id(2) }, true));
+  });
+  await expectAgreement();
+});

@@ -18,7 +18,7 @@ import { clearDelivered, eraseHere, recordWith } from "./localRecords";
 import { dropMissingReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
-import { type ExportOrder, forgetChanges, takeChanges } from "./waitingChanges";
+import { type ExportOrder, forgetChanges, isCreateWaiting, takeChanges } from "./waitingChanges";
 
 export interface ExportProgress {
   syncStep: number;
@@ -202,7 +202,9 @@ export class ChangeExport {
         record.set(record.self.PrimaryColumnName ?? "Id", left);
         return "again";
       }
-      await eraseHere(record.modelName, logRecord.get("RecordId") as string);
+      const id = logRecord.get("RecordId") as string;
+      // Since it was sent, the user may have erased the record and made it anew.
+      if (!(await isCreateWaiting(id))) await eraseHere(record.modelName, id);
       await forgetChanges([logRecord]);
       return "over";
     }

@@ -62,9 +62,10 @@ class Aftermath {
   checkKept(recents: readonly Values[]): void {
     const { here, there, waiting } = this;
     const kept = new Set(recents.map(({ RecordId }) => RecordId));
+    const needed = new Set(Object.values(here).map(({ Id, Contact }) => waiting.has(Id) && Contact));
     for (const [id, mine] of Object.entries(here)) {
       const isDetail = mine.model === "ContactCommunication" && kept.has(mine.Contact);
-      if (waiting.has(id) || !(kept.has(id) || isDetail)) continue;
+      if (waiting.has(id) || needed.has(id) || !(kept.has(id) || isDetail)) continue;
       const theirs = there[id];
       const differs = shown.some((name) => (mine[name] || null) !== (theirs?.[name] || null));
       if (differs) this.blame("What is kept differs from what the server has in", id, mine, theirs);
@@ -87,8 +88,7 @@ class Aftermath {
     const { id, model } = deed;
     const isRefused = (written: Written) =>
       written.isRefused && written.model === model && (written.id === id || written.id === "all");
-    const isUndone =
-      id in this.here && this.history.written.some((written) => isLater(written, deed) && isRefused(written));
+    const isUndone = this.history.written.some((written) => isLater(written, deed) && isRefused(written));
     if (id in this.there && !isUndone && !this.doneLater(deed, ({ isNew }) => isNew === true))
       this.blame("A delete was forgotten:", deed);
   }

@@ -1,6 +1,7 @@
 import { FilterFunctions } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { ColumnConfig } from "#data/models/columns";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { Row } from "#database/executor";
@@ -42,20 +43,12 @@ async function readGroup(modelName: string, changes: readonly LogRecord[]): Prom
   const filter = Filter.create({ property: model.PrimaryColumnName, funcType: FilterFunctions.In, funcArgs });
   const columnMap: ColumnMap = new Map();
   const { rows } = await runSql(SelectBuilder.build({ model, queryConfig, filter, columnMap }));
-  // Most refer to the same few, such as who has changed them: a record for each reference would take longer than all else.
-  const lookups = new Map<string, unknown>();
-  const readColumn = (row: Row, name: string, alias: string | LookupAliases) => {
-    const column = columnOf(model, name);
-    if (typeof alias === "string") return rowConverter.getConvertedSimpleColumnValue(row[alias], column);
-    const key = `${column.modelName} ${row[alias.IdInParent]}`;
-    if (!lookups.has(key)) lookups.set(key, rowConverter.getConvertedLookupColumnValue(row, alias, column));
-    return lookups.get(key);
-  };
+  const columns = Array.from(columnMap, ([name, alias]) => ({ name, read: readerOf(columnOf(model, name), alias) }));
   const records = new Map<string, BaseModel>();
   for (let place = 0; place < rows.length; place++) {
     const row = rows.item(place);
     const values: Record<string, unknown> = {};
-    for (const [name, alias] of columnMap) values[name] = readColumn(row, name, alias);
+    for (const { name, read } of columns) values[name] = read(row);
     const record = model.create(values) as BaseModel;
     record.commit();
     records.set(String(record.getPrimaryColumnValue()).toLowerCase(), record);
@@ -63,10 +56,23 @@ async function readGroup(modelName: string, changes: readonly LogRecord[]): Prom
   return records;
 }
 
+function readerOf(column: ColumnConfig, alias: string | LookupAliases): (row: Row) => unknown {
+  if (typeof alias === "string") return (row) => rowConverter.getConvertedSimpleColumnValue(row[alias], column);
+  // Most refer to the same few, such as who has changed them: a record for each reference would take longer than all else.
+  const known = new Map<unknown, unknown>();
+  return (row) => {
+    const id = row[alias.IdInParent];
+    if (!known.has(id)) known.set(id, rowConverter.getConvertedLookupColumnValue(row, alias, column));
+    return known.get(id);
+  };
+}
+
 /** What has changed; and the names and references by which a refusal is understood. */
 function neededColumns(model: BaseModelClass, changes: readonly LogRecord[]): string[] {
   const columns = model.getColumnNames();
-  const changed = changes.map((change) => change.getLogColumnNames());
+  // Most have changed in the same columns.
+  const kinds = new Map(changes.map((change) => [change.get("ColumnNames"), change]));
+  const changed = Array.from(kinds.values(), (change) => change.getLogColumnNames());
   // A change that names no column is one of all.
   if (changed.some((names) => names.length === 0)) return columns;
   const needed = new Set([model.PrimaryColumnName, model.PrimaryDisplayColumnName, ...changed.flat()]);

@@ -37,6 +37,8 @@ test("frames of a flung list in which a stretch is blank", async () => {
 
 /** Where the gallery shows the controls themselves; its other groups are made of them. */
 const groups = ["fields", "lists", "screen", "lookups", "dates"];
+/** In milliseconds: what answers later feels slow. */
+const goal = 100;
 
 test("from the touch on a control to the next paint", async () => {
   const found: { name: string; group: string; index: number; time: number }[] = [];
@@ -48,14 +50,18 @@ test("from the touch on a control to the next paint", async () => {
   }
   // Those that seem slow are measured until chance is out of it.
   const slowest = found.sort((a, b) => b.time - a.time).slice(0, 8);
+  const late: string[] = [];
   for (const control of slowest) {
     const times = [control.time];
     while (times.length < 5) times.push(await measureTouch(control.group, control.index));
     control.time = median(times);
+    // The goal itself is only reported, since a busy machine may miss it; beyond this something is broken.
+    if (Math.min(...times) > 3 * goal) late.push(control.name);
   }
-  console.log(`${found.length} controls, of which these answer last:`);
+  console.log(`${found.length} controls, of which these answer last (goal: ${goal} ms):`);
   for (const { name, group, time } of slowest) console.log(`${String(time).padStart(4)} ms ${name} (${group})`);
   expect(found.length).toBeGreaterThan(20);
+  expect(late).toEqual([]);
 }, 900_000);
 
 const selector = "button, input, textarea, .x-list-item";

@@ -70,7 +70,7 @@ describe("a field whose value is a record", () => {
     await take("related");
     await run(`field.setValue(second.self.create({ Id: "a", Name: "<b>Ann</b>" }))`);
     await page.getByText("<b>Ann</b>").tap();
-    expect(await page.locator(".x-lookup-picker").count()).toBe(1);
+    await page.locator(".x-lookup-picker").waitFor();
   });
 });
 
@@ -78,11 +78,13 @@ describe("the picker of a lookup", () => {
   beforeEach(() => take("lookup"));
 
   test("comes after the field was seen to be pressed, and not over another that came first", async () => {
-    const isPressed = await run(`const touched = document.querySelector("#lookup .x-field-mask");
-      const touch = (name) => touched.dispatchEvent(new PointerEvent(name, { bubbles: true, isPrimary: true }));
-      document.querySelector("#combo .x-field-mask").click();
-      touch("pointerdown");
-      touch("pointerup");
+    const isPressed = await run(`const touch = (id) => {
+        const touched = document.querySelector("#" + id + " .x-field-mask");
+        for (const name of ["pointerdown", "pointerup"])
+          touched.dispatchEvent(new PointerEvent(name, { bubbles: true, isPrimary: true }));
+      };
+      touch("combo");
+      touch("lookup");
       return field.element.hasCls("x-pressing") && !document.querySelector("[role=dialog]");`);
     expect(isPressed).toBe(true);
     await settle();

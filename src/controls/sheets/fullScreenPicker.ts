@@ -4,6 +4,7 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Item } from "#screen/containers/itemContainer";
 import { makeGiven, type Setting } from "#screen/make";
+import { oncePainted } from "#screen/painted";
 import { Title } from "#screen/title";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -39,6 +40,14 @@ export class FullScreenPicker extends options(Picker, {
   override initialize(): void {
     super.initialize();
     this.addCls("qv-fullscreen-picker");
+  }
+
+  /** It sets out at once, beside the screen, and what it holds is laid out on the way. */
+  protected override applyHiddenState(hidden: boolean): void {
+    const isComing = !hidden && this.showAnimation !== null;
+    this.element.toggleCls("x-picker-coming", isComing);
+    if (isComing) oncePainted(() => this.element.removeCls("x-picker-coming"));
+    super.applyHiddenState(hidden);
   }
 
   /** A choose button that the toolbar is asked for becomes the picker's own. */

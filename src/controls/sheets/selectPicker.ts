@@ -2,7 +2,6 @@ import { system } from "#core/platform/system";
 import type { Component } from "#screen/component";
 import type { Item } from "#screen/containers/itemContainer";
 import type { Made } from "#screen/make";
-import { oncePainted } from "#screen/painted";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { fillUp, isPlainObject } from "#toolkit/objects";
@@ -47,14 +46,6 @@ export class SelectPicker extends options(FullScreenPicker, {
   override updateComponent(list: Component | null, old?: Component | null): void {
     super.updateComponent(list, old);
     list?.on(system.name === "iOS" ? "itemsingletap" : "itemtap", "onListItemTap", this);
-  }
-
-  /** The sheet sets out at once, and gets its rows on the way. */
-  protected override applyHiddenState(hidden: boolean): void {
-    const isComing = !hidden && this.showAnimation !== null;
-    this.element.toggleCls("x-picker-coming", isComing);
-    super.applyHiddenState(hidden);
-    if (isComing) oncePainted(() => this.element.removeCls("x-picker-coming"));
   }
 
   private get list(): ListLike | null {

@@ -97,3 +97,12 @@ test("a record that the user makes anew during an export stays, though the serve
   });
   await expectAgreement();
 });
+
+test("a record that the user makes anew and deletes again, while its delete is refused, is asked for again", async () => {
+  await work("Account", 101, null);
+  once("$batch", async () => {
+    await work("Account", 101, { Name: "Anew" }, true);
+    once("AccountCollection", () => work("Account", 101, null));
+  });
+  await expectAgreement();
+});

@@ -85,12 +85,17 @@ class Aftermath {
   }
 
   private checkDelete(deed: Deed): void {
+    const isKept = deed.id in this.there && !this.isUndone(deed);
+    if (isKept && !this.doneLater(deed, ({ isNew }) => isNew === true)) this.blame("A delete was forgotten:", deed);
+  }
+
+  /** Whether the server has refused to delete what the user has deleted. */
+  private isUndone(deed: Deed): boolean {
     const { id, model } = deed;
-    const isRefused = (written: Written) =>
-      written.isRefused && written.model === model && (written.id === id || written.id === "all");
-    const isUndone = this.history.written.some((written) => isLater(written, deed) && isRefused(written));
-    if (id in this.there && !isUndone && !this.doneLater(deed, ({ isNew }) => isNew === true))
-      this.blame("A delete was forgotten:", deed);
+    return this.history.written.some(
+      (written) =>
+        written.isRefused && isLater(written, deed) && written.model === model && [id, "all"].includes(written.id),
+    );
   }
 
   /** Whether the record went at the server, or with the one to which it belonged. */
@@ -106,12 +111,16 @@ class Aftermath {
     return Number(id.slice(-6)) < 10_000 || this.history.written.some((written) => written.id === id);
   }
 
-  /** Whether a value refers to a record that the server lacks, or has erased since. That one may have been made anew. */
+  /** Whether a value refers to a record that the server lacks, or that was deleted since. That one may have been made anew. */
   private hasLeft(value: unknown, since: Deed): boolean {
     if (typeof value !== "string" || !/^[\da-f]{8}-/.test(value)) return false;
-    const isEnd = (written: Written) =>
-      written.id === value && !written.values && !written.isRefused && isLater(written, since);
-    return !(value in this.there) || this.history.written.some(isEnd);
+    const { done, written } = this.history;
+    const isEnd = (other: Deed) => other.id === value && !other.values && isLater(other, since);
+    return (
+      !(value in this.there) ||
+      written.some((other) => !other.isRefused && isEnd(other)) ||
+      done.some((other) => isEnd(other) && !this.isUndone(other))
+    );
   }
 
   private isLost(deed: Deed, column: string): boolean {

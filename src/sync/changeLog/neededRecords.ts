@@ -20,6 +20,13 @@ export async function neededRecordsSql(modelName: string): Promise<string> {
   return neededSql(modelName, await readDetails(), []);
 }
 
+/** Whether the server hasn't been told yet that there is such a record. */
+export async function isCreateWaiting(recordId: string): Promise<boolean> {
+  const id = sqlValues.convert(recordId, ColumnTypes.string);
+  const sql = `SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id} AND [Action] = '${LogActions.Create}' LIMIT 1`;
+  return (await runSql(sql)).rows.length > 0;
+}
+
 /** A lookup to the record with which those of a model go. */
 export interface Owner {
   /** The stored name in brackets. */

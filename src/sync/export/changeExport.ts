@@ -6,6 +6,7 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
 import type { LogRecord } from "../changeLog/logManager";
+import { isCreateWaiting } from "../changeLog/neededRecords";
 import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
 import { keepData, type RefusalMemory } from "../refusals/memory";
@@ -18,7 +19,7 @@ import { clearDelivered, eraseHere, recordWith } from "./localRecords";
 import { dropMissingReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
-import { type ExportOrder, forgetChanges, isCreateWaiting, takeChanges } from "./waitingChanges";
+import { type ExportOrder, forgetChanges, takeChanges } from "./waitingChanges";
 
 export interface ExportProgress {
   syncStep: number;

@@ -6,11 +6,11 @@ import type { BaseModel } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
+import { isCreateWaiting } from "../changeLog/neededRecords";
 import type { DoubtfulRecord } from "../refusals/judgement";
 import { readAtServer } from "../serverRecords";
 import { clearHere, eraseHere } from "./localRecords";
 import { isObstacle } from "./obstacles";
-import { isCreateWaiting } from "./waitingChanges";
 
 /**
  * Looks for the records that the server lacks among those to which a refused one refers. The place of one that was merged takes

@@ -1,4 +1,4 @@
-import { FilterFunctions, Proxies } from "#core/vocabulary/enums";
+import { FilterFunctions } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -10,7 +10,6 @@ import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
-import { readRecords } from "../loading/readRecords";
 import { readRecordsOf } from "./changedRecords";
 
 /** What of the application's structure decides in which order changes are sent. */
@@ -109,18 +108,6 @@ async function readLog(): Promise<LogRecord[]> {
 /** The server has these changes, or never will. */
 export async function forgetChanges(logRecords: readonly LogRecord[]): Promise<void> {
   await runSqls(erasingSqls(logRecords.map((row) => row.getId() as string)));
-}
-
-/** Whether the server hasn't been told yet that there is such a record. */
-export async function isCreateWaiting(recordId: string): Promise<boolean> {
-  const filters = Filter.group([
-    Filter.create({ property: "RecordId", value: recordId }),
-    Filter.create({ property: "Action", value: "create" }),
-  ]);
-  const queryConfig = QueryConfig.create({ modelName, columns: ["Id"], autoSetProxy: false });
-  return (
-    (await readRecords({ queryConfig, filters, proxy: Proxies.SQLite, pageSize: 1, isCancelable: false })).length > 0
-  );
 }
 
 /** A statement has a greatest length. */

@@ -80,6 +80,7 @@ describe("what later changes have overtaken", () => {
     ["one that the server may have got", ["create t1 Id!", "update t1 Name", "delete t1"], ["delete t1"]],
     ["changes since it may have got it", ["create t1!", "update t1 Name"], ["create t1", "update t1 Name"]],
     ["a record that was made anew", ["update t1 Name", "delete t1", "create t1 Id"], ["delete t1", "create t1 Id"]],
+    ["one that ended again", ["update t1 Name", "delete t1", "create t1 Id", "delete t1"], ["delete t1"]],
     ["one made anew that was only here", ["create t1 Id", "delete t1", "create t1 Id,Name"], ["create t1 Id,Name"]],
   ])("%s", (_, changes, expected) => expect(sent(...changes)).toEqual(expected));
 });

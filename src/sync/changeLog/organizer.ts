@@ -65,7 +65,8 @@ function mergeRecord(changes: readonly Change[]): readonly Change[] {
   const [first] = changes as [Change];
   const isOnlyHere = first.Action === Create && !first.IsSplit;
   const end = changes.map(({ Action }) => Action).lastIndexOf(Delete);
-  if (end >= 0 && (first.Action !== Update || end < changes.length - 1)) {
+  const hasMore = end < changes.length - 1 || changes.slice(0, end).some(({ Action }) => Action !== Update);
+  if (end >= 0 && hasMore) {
     // The record ended here, and may have begun anew. The server has to hear of its end only if it may know the record.
     return changes.slice(isOnlyHere ? end + 1 : end);
   }

@@ -221,6 +221,15 @@ test("where the records are at the server, those that the user has opened are th
       ]);
     });
   await expect.poll(readSent).toEqual([name, name, name, "image/png"]);
+
+  // The device is connected, but the server doesn't answer.
+  await control(page, "unavailable", { on: true });
+  const search = page.getByPlaceholder("Search").filter({ visible: true });
+  await search.fill("Cy");
+  await search.press("Enter");
+  await page.getByText("unable to handle the request").first().waitFor();
+  await button(page, "OK").tap();
+  await expect.poll(() => shown(".x-base-page .x-list-title").allInnerTexts()).toEqual(["Cy New"]);
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

@@ -1,6 +1,11 @@
 import type { List } from "#controls/list/list";
 import type { Exception } from "#core/failures/exception";
-import { NoInternetConnectionException } from "#core/failures/exceptions";
+import {
+  ConnectException,
+  NoInternetConnectionException,
+  ServiceUnavailableException,
+  TimeoutException,
+} from "#core/failures/exceptions";
 import { connection } from "#core/services/connection";
 import { messageBox } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
@@ -17,6 +22,13 @@ import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import { encodeText } from "#toolkit/text/html";
 import type { ListPage } from "./listPage";
+
+const unreachable = [
+  NoInternetConnectionException,
+  ConnectException,
+  TimeoutException,
+  ServiceUnavailableException,
+] as const;
 
 /** What a list page reads, from where, and what happens around each read. */
 export class ListLoading extends Base {
@@ -114,7 +126,19 @@ export class ListLoading extends Base {
       keepOrder(this.getQueryConfig());
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
     const missing = this.mayLackRecords ? NoInternetConnectionException.create() : null;
-    this.explainEmptyList(success ? missing : (operation.getError() as Exception));
+    const exception = success ? missing : (operation.getError() as Exception);
+    this.explainEmptyList(exception);
+    const isFirstFailed = !success && (operation.page ?? 1) === 1;
+    if (isFirstFailed && !this.getUseCache() && unreachable.some((each) => exception instanceof each)) this.showKept();
+  }
+
+  /** The device may be connected, and the server out of reach all the same. */
+  private async showKept(this: ListPage): Promise<void> {
+    const load = this.newestLoad;
+    const isCached = await this.getDataCacheManager()?.getIsCached();
+    if (!isCached || this.isDestroyed || load !== this.newestLoad) return;
+    this.setUseCache(true);
+    this.loadStore();
   }
 
   /** Where nothing could be read, a list without records would say that there are none. */

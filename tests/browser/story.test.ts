@@ -175,10 +175,18 @@ test("where the records are at the server, those that the user has opened are th
     await button(page, "Add").filter({ visible: true }).tap();
     await button(page, "Save").waitFor();
     await arrive(page);
-    await shown(".x-edit-page [id$=_Column]").getByRole("textbox").first().fill(title);
-    await button(page, "Save").tap();
-    await shown('[data-item-marker="edit"]').first().waitFor();
-    await arrive(page);
+    for (const text of ["Pallets", title]) {
+      const input = shown(".x-edit-page [id$=_Column]").getByRole("textbox").first();
+      await expect.poll(() => input.inputValue()).toBe(text === title ? "Pallets" : "");
+      await input.fill(text);
+      await button(page, "Save").tap();
+      await shown('[data-item-marker="edit"]').first().waitFor();
+      await arrive(page);
+      if (text === title) break;
+      await shown('[data-item-marker="edit"]').first().tap();
+      await button(page, "Save").waitFor();
+      await arrive(page);
+    }
     await page.evaluate("Quovane.Router.back()");
     await arrive(page);
     await page.getByText(title).filter({ visible: true }).waitFor();

@@ -236,6 +236,8 @@ export class BaseRecordPage
     }
     this.createBusinessRulesManager();
     this.record = record;
+    // What is read on the device is written there, too.
+    if (this.getUseCache() && !record.phantom) record.setProxyType(this.getProxyType() ?? null);
     const item = this.getPageHistoryItem();
     if (item) item.record = record;
     this.recordItem = item;

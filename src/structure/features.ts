@@ -8,12 +8,12 @@ import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { dbExecutor } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { NativeServices } from "#device/facades/nativeServices";
 import { nativeUtils } from "#device/facades/nativeUtils";
-import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
+import { type Answers, answer, isSilence } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 
@@ -149,7 +149,7 @@ class Features extends Base {
     );
     const filter = Filter.create({ property: "Code", funcType: FilterFunctions.In, funcArgs: [...removed] });
     if (removed.length > 0) sqls.push(DeleteBuilder.build({ model, filter }));
-    return promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+    return runSqls(sqls);
   }
 
   /** Asks the native side, which has the switches before this page has loaded them. */

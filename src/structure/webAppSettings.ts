@@ -3,7 +3,7 @@ import { ProxyType } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { dbExecutor } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
@@ -74,7 +74,7 @@ class WebAppSettings extends Base {
       InsertBuilder.build({ model, queryConfig, record: model.create({ Name, Value }) }),
     );
     const sqls = [DeleteBuilder.build({ model }), ...inserts];
-    await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+    await runSqls(sqls);
   }
 
   /** Forgets all settings, here and in the local database. */

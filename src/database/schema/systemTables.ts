@@ -5,7 +5,8 @@ import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { find, root } from "#toolkit/classes/registry";
 import { DBEngine } from "../engine/dbEngine";
-import { dbExecutor, type StatementResult } from "../executor";
+import type { StatementResult } from "../executor";
+import { runSqls } from "../runSqls";
 import { encodeColumnName } from "../sql/names";
 import { ddlEngine } from "./ddlEngine";
 import { MetadataManagerFactory } from "./metadataFactory";
@@ -75,8 +76,7 @@ class ApplicationStructureInitializer extends Base {
   }
 
   async executeSql(sqls?: readonly string[] | null): Promise<void> {
-    if (!sqls?.length) return;
-    await promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, ...answers }));
+    await runSqls(sqls ?? []);
   }
 }
 

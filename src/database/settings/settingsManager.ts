@@ -12,8 +12,8 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
-import { dbExecutor } from "../executor";
 import { SqlProxy } from "../proxy/sqlProxy";
+import { runSqls } from "../runSqls";
 import { InsertBuilder } from "../sql/insertBuilder";
 import { UpdateBuilder } from "../sql/updateBuilder";
 import { SysLogManager } from "../usage/sysLogManager";
@@ -143,9 +143,7 @@ class MobileSettingsManager extends Base {
     const record = this.createRecord(values);
     for (const name of columns) record.markModified(name);
     const sqls = this.buildSqls(record, columns);
-    const saving = promised((answers) =>
-      dbExecutor.executeSql({ sqls, isCancelable: false, disableLog: true, ...answers }),
-    );
+    const saving = runSqls(sqls, { disableLog: true });
     this.writeLog(data);
     await saving;
     return record;

@@ -1,5 +1,6 @@
 import { performanceCounter } from "#core/usage/performanceCounter";
-import { dbExecutor, type StatementResult } from "#database/executor";
+import type { StatementResult } from "#database/executor";
+import { runSqls } from "#database/runSqls";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import type { MetadataManager } from "#database/schema/metadataManager";
 import { SysLogManager } from "#database/usage/sysLogManager";
@@ -12,20 +13,18 @@ const tablesSql =
   "SELECT t.name AS [Table], c.name AS [Column] FROM sqlite_master t JOIN pragma_table_info(t.name) c WHERE t.type = 'table'";
 const waitingSql = "SELECT DISTINCT [ModelName] FROM [SysMobileLog]";
 
-function runSqls(sqls: readonly string[]): Promise<StatementResult[]> {
-  return promised((answers) => dbExecutor.executeSql({ sqls, isCancelable: false, disableLog: true, ...answers }));
-}
+const unlogged = { disableLog: true };
 
 const rowsOf = ({ rows }: StatementResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index));
 
 /** The models with records that the server hasn't got yet. */
 export async function readWaiting(): Promise<Set<string>> {
-  const [log] = await runSqls([waitingSql]);
+  const [log] = await runSqls([waitingSql], unlogged);
   return new Set(rowsOf(log as StatementResult).map(({ ModelName }) => String(ModelName)));
 }
 
 async function readState(): Promise<DatabaseState> {
-  const [found] = await runSqls([tablesSql]);
+  const [found] = await runSqls([tablesSql], unlogged);
   const tables = new Map<string, Set<string>>();
   for (const { Table, Column } of rowsOf(found as StatementResult)) {
     const name = Table.toLowerCase();
@@ -54,7 +53,7 @@ export class DatabaseCreationManager extends Base {
       const key = performanceCounter.start();
       const newer = await readRevision(newRevision);
       const older = typeof oldRevision === "number" ? await readRevision(oldRevision).catch(orKnown(newer)) : null;
-      await runSqls(updateStatements(older, newer, await readState()));
+      await runSqls(updateStatements(older, newer, await readState()), unlogged);
       const duration = performanceCounter.getDuration(key);
       SysLogManager.write({ message: "Updates database folders and triggers", duration, scope: this });
       return [];

@@ -416,7 +416,10 @@ describe("a list", () => {
       await scrollTo(99999);
       const more = page.getByText("Show more records...");
       await more.waitFor();
-      await run("frames()");
+      for (const move of ["hide", "show"]) {
+        await run(`void list.${move}()`);
+        await run("frames()");
+      }
       expect(await run(read)).toBe("1,2,3");
       await run("void (answer = 'none')");
       await more.tap();

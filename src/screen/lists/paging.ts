@@ -81,7 +81,9 @@ export class Paging extends options(Plugin, {
     if (!this.autoPaging || !this.loadMore || !scroller || this.isLoading || !this.hasMore()) return;
     this.sight = new IntersectionObserver(
       (entries) => {
-        if (!entries.at(-1)?.isIntersecting) this.hasFailed = false;
+        const end = entries.at(-1);
+        // A list that is covered by another page hasn't been scrolled away from its end.
+        if (!end?.isIntersecting) this.hasFailed &&= !end?.boundingClientRect.height;
         else if (!this.hasFailed) this.loadNextPage();
       },
       { root: scroller.element.dom, rootMargin: `0px 0px ${ahead} 0px` },

@@ -230,6 +230,34 @@ test("where the records are at the server, those that the user has opened are th
     });
   await expect.poll(readSent).toEqual([name, name, name, "image/png"]);
 
+  // The server makes a record, but nobody hears of it. What is corrected then is kept, and sent from the device.
+  await page.getByText(name).first().tap();
+  await arrive(page);
+  await page.getByText("Activities", { exact: true }).filter({ visible: true }).tap();
+  await arrive(page);
+  await button(page, "Add").filter({ visible: true }).tap();
+  await button(page, "Save").waitFor();
+  await arrive(page);
+  await control(page, "rule", { match: { method: "POST", body: "Mistyped", times: "always" }, do: { drop: "after" } });
+  await field("Subject").fill("Mistyped");
+  await button(page, "Save").tap();
+  await button(page, "OK").tap();
+  await field("Subject").fill("Corrected");
+  await button(page, "Save").tap();
+  await shown('[data-item-marker="edit"]').first().waitFor();
+  const countCorrected = () =>
+    page.evaluate(async () => {
+      const { DataUtils, Filter } = (globalThis as unknown as { Quovane: any }).Quovane;
+      const filters = new Filter({ property: "Title", value: "Corrected" });
+      return (await DataUtils.load({ modelName: "Activity", columns: ["Title"], filters, proxyType: 1 })).length;
+    });
+  await expect.poll(countCorrected).toBe(1);
+  for (let count = 0; count < 3; count++) {
+    await arrive(page);
+    await page.evaluate("Quovane.Router.back()");
+  }
+  await arrive(page);
+
   // The device is connected, but the server doesn't answer.
   await control(page, "unavailable", { on: true });
   const search = page.getByPlaceholder("Search").filter({ visible: true });

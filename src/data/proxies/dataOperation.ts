@@ -28,6 +28,8 @@ export interface DataOperationConfig extends OperationConfig {
   disableLog?: boolean;
   /** Whether the lookup records are kept locally before the write. */
   shouldInsertLookups?: boolean;
+  /** The server may have the new record that is written on the device, but not as it is by now. */
+  isMaybeSent?: boolean;
   /** Whether the store ends after this load. */
   autoDestroy?: boolean;
 }

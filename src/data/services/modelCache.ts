@@ -1,4 +1,5 @@
 import { connection } from "#core/services/connection";
+import { serverReach } from "#data/application/serverReach";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { service } from "#toolkit/classes/service";
@@ -41,8 +42,12 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-/** Where records of the server are kept, the device is asked for them while there is no connection. */
-export const isDeviceAsked = (): boolean => modelCache().isEnabled() && !connection().isOnline();
+/**
+ * Where records of the server are kept, the device is asked for them, and keeps what is new, while there is no connection or
+ * the server doesn't answer. Only lists ask the server whenever there is a connection: so it is found again.
+ */
+export const isDeviceAsked = (): boolean =>
+  modelCache().isEnabled() && (!connection().isOnline() || serverReach.isLost());
 
 export const modelCache = service("Quovane.core.ModelCache", {
   isEnabled: () => false,

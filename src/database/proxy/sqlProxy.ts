@@ -108,6 +108,11 @@ export class SqlProxy extends OfflineReader {
       return names.join(",");
     };
     this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Create, given);
+    if (!this.operation?.config.isMaybeSent) return;
+    // A server that has the record takes nothing of its create.
+    const isOwn = (name: string) => name !== model.PrimaryColumnName && name !== CreatedBy && name !== CreatedOn;
+    const changed = () => given().split(",").filter(isOwn).join(",");
+    this.buildCreateOrUpdateLogSql(model, record, queryConfig, LogActions.Update, changed);
   }
 
   buildUpdateSql(model: BaseModelClass, record: BaseModel, queryConfig: QueryConfig, filter: Filter): void {

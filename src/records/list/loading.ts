@@ -125,7 +125,8 @@ export class ListLoading extends Base {
     else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
       keepOrder(this.getQueryConfig());
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
-    const missing = this.mayLackRecords ? NoInternetConnectionException.create() : null;
+    const lost = connection().isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
+    const missing = this.mayLackRecords ? lost.create() : null;
     const exception = success ? missing : (operation.getError() as Exception);
     this.explainEmptyList(exception);
     const isFirstFailed = !success && (operation.page ?? 1) === 1;
@@ -135,8 +136,8 @@ export class ListLoading extends Base {
   /** The device may be connected, and the server out of reach all the same. */
   private async showKept(this: ListPage): Promise<void> {
     const load = this.newestLoad;
-    const isCached = await this.getDataCacheManager()?.getIsCached();
-    if (!isCached || this.isDestroyed || load !== this.newestLoad) return;
+    const isKept = await this.decideOverCache(true);
+    if (!isKept || this.isDestroyed || load !== this.newestLoad) return;
     this.setUseCache(true);
     this.loadStore();
   }
@@ -154,12 +155,12 @@ export class ListLoading extends Base {
   }
 
   /** Whether the records that are kept on the device are enough for what the list shows. */
-  async decideOverCache(this: ListPage): Promise<boolean> {
+  async decideOverCache(this: ListPage, isServerLost = !connection().isOnline()): Promise<boolean> {
     const manager = this.getDataCacheManager();
     const isCached = (await manager?.getIsCached()) === true;
-    this.mayLackRecords = manager !== null && !isCached && this.isDetail() && !connection().isOnline();
+    this.mayLackRecords = manager !== null && !isCached && this.isDetail() && isServerLost;
     if (!manager || (!isCached && !this.isDetail())) return false;
-    return !connection().isOnline() || manager.getIsCachedWithFilters(this.getFilters() ?? this.getQueryFilters());
+    return isServerLost || manager.getIsCachedWithFilters(this.getFilters() ?? this.getQueryFilters());
   }
 
   /** Sends what was changed on the device; the list doesn't wait for it. */

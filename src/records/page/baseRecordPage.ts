@@ -1,7 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { connection } from "#core/services/connection";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { constants } from "#core/vocabulary/constants";
@@ -9,7 +8,7 @@ import type { CardViewMode } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { modelCache } from "#data/services/modelCache";
+import { isDeviceAsked, modelCache } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { BaseModelPage } from "#pages/base/baseModelPage";
@@ -277,7 +276,7 @@ export class BaseRecordPage
     const recordId = this.getRecordId();
     const manager = this.getDataCacheManager();
     let isCached = Boolean(manager && recordId) && (await manager?.getIsRecordCached(recordId)) === true;
-    if (manager && recordId && !isCached && this.isDetail() && !connection().isOnline()) {
+    if (manager && recordId && !isCached && this.isDetail() && isDeviceAsked()) {
       isCached = (await modelCache().getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
     }
     this.setUseCache(isCached);

@@ -72,6 +72,9 @@ function openAgain({ record, pageConfig }: Saving): void {
   });
 }
 
+/** New records that were sent to the server. Where no answer came, it may have them. */
+const sent = new WeakSet<BaseModel>();
+
 /** Saving the record of a page. */
 export class RecordSaving extends Base {
   /** The rules decide whether the record can be saved. One that fails is told, and the record isn't saved. */
@@ -140,8 +143,11 @@ export class RecordSaving extends Base {
     this.saving = saving;
     performanceCounter.start(this.getSaveDataCounterKey());
     this.keepIfNew(saving);
+    const isMaybeSent = sent.has(record);
+    if (record.phantom && modelCache().isEnabled() && !this.getUseCache()) sent.add(record);
     record.save({
       ...savedForSure,
+      isMaybeSent,
       queryConfig: this.getQueryConfigForSave(),
       afterRequest: (operation) => this.onDataSavingRequestSend(operation, saving),
       success: () => this.onDataSavedSuccessfully(saving.pageConfig, saving),

@@ -6,6 +6,7 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { genGuid } from "#core/values/guid";
 import { AuthenticationType, ResponseStatusCodes } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { serverReach } from "#data/application/serverReach";
 import { isSilence, promised } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
@@ -56,7 +57,10 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
     });
     item.on("cancelled", () => this.conclude(item, () => item.tell("cancelled")));
     const isAccepted = item.start(
-      (...answer: unknown[]) => this.conclude(item, () => item.tell("success", answer)),
+      (...answer: unknown[]) => {
+        serverReach.note();
+        this.conclude(item, () => item.tell("success", answer));
+      },
       (...answer: unknown[]) => this.onRequestFailure(item, answer),
     );
     if (!isAccepted) {
@@ -104,6 +108,7 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
       if (this.queue.end(item)) this.onSignInFailed(item, error);
       return;
     }
+    serverReach.note(status);
     if (isRefused(status)) renewAddress(item);
     // The native side has tried often enough.
     const hasEnded = isNative && isLost ? this.queue.end(item) : this.queue.fail(item, status);

@@ -1,0 +1,19 @@
+import { ResponseStatusCodes } from "#core/vocabulary/enums";
+import { environment } from "#toolkit/environment";
+
+const { ConnectionFailure, ServiceUnavailable } = ResponseStatusCodes;
+const unreached: readonly unknown[] = [ConnectionFailure, 502, ServiceUnavailable, 504];
+
+/** For so many milliseconds a server that couldn't be reached is taken to be out of reach still. */
+const pause = 60_000;
+
+let failedAt = Number.NEGATIVE_INFINITY;
+
+/** A device may be connected, and the server out of reach all the same. Only requests show that. */
+export const serverReach = {
+  /** A request has ended with this status; none where it was successful. */
+  note(status?: unknown): void {
+    failedAt = unreached.includes(status) ? environment.now() : Number.NEGATIVE_INFINITY;
+  },
+  isLost: (): boolean => Math.abs(environment.now() - failedAt) < pause,
+};

@@ -114,7 +114,7 @@ test("whoever works online finds folders, records and totals at the server, and 
 
 const hybrid = [
   ...["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"],
-  "UseMobileImageFileSystemCache",
+  ...["UseMobileImageFileSystemCache", "UseMobileFolders"],
 ];
 
 /** Whether each picture of the list's rows can be seen. */
@@ -266,6 +266,11 @@ test("where the records are at the server, those that the user has opened are th
   await page.getByText("unable to handle the request").first().waitFor();
   await button(page, "OK").tap();
   await expect.poll(() => shown(".x-base-page .x-list-title").allInnerTexts()).toEqual(["Cy New"]);
+  await search.fill("");
+  await search.press("Enter");
+  await button(page, "Folders").tap();
+  await button(page, "OK").tap();
+  await shown(".qv-folders-picker").getByText("unable to handle the request").waitFor();
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

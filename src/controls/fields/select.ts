@@ -18,7 +18,6 @@ import { published } from "#toolkit/classes/publish";
 import { createByName, find } from "#toolkit/classes/registry";
 import type { Listeners } from "#toolkit/events";
 import { deepMerge, isEmpty, isPlainObject } from "#toolkit/objects";
-import { encodeText } from "#toolkit/text/html";
 import type { List } from "../list/list";
 import type { SelectPicker } from "../sheets/selectPicker";
 import { PickedField } from "./pickedField";
@@ -336,11 +335,8 @@ export class Select extends options(PickedField, {
   /** The first page has come. */
   onStoreLoaded(_records?: readonly BaseModel[]): void {}
 
-  /** A list without records would say that there are none. */
   protected showLoadFailure(operation: DataOperation): void {
-    const error = operation.getError() as { getMessage?(): string | null; message?: string } | undefined;
-    const message = error?.getMessage?.() ?? error?.message ?? text("Sys.Exception.UnknownError");
-    this.getPickerList()?.setConfig({ noMoreRecordsText: encodeText(message) });
+    this.getPickerList()?.explainAbsence(operation.getError() as Error | undefined);
   }
 
   // Picker

@@ -13,6 +13,7 @@ import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import type { RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
+import { encodeText } from "#toolkit/text/html";
 import { ListPaging } from "./listPaging";
 import { RowDataList } from "./rowDataList";
 import { type ColumnConfig, type ColumnEntry, type RowData, type RowTemplate, rowPieces } from "./rowTemplate";
@@ -162,6 +163,12 @@ export class List extends options(RowDataList, {
 
   updateNoMoreRecordsLabel(): void {
     if (this.store) this.setConfig({ noMoreRecordsText: this.store.getCount() > 0 });
+  }
+
+  /** Says why there are no records. Where they couldn't be read, a list without any would say that there are none. */
+  explainAbsence(exception: { getMessage?(): string | null; message?: string | null } | null | undefined): void {
+    const message = exception?.getMessage?.() ?? exception?.message ?? text("Sys.Exception.UnknownError");
+    this.setConfig({ noMoreRecordsText: encodeText(message) });
   }
 
   // Store and plugins

@@ -16,6 +16,7 @@ import type { DataOperation } from "#data/proxies/dataOperation";
 import type { AbstractFoldersStore } from "#data/stores/foldersStore";
 import { isSilence, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
+import type { LoadCallback } from "#toolkit/records/store";
 import type { FolderDescription, ListPage } from "./listPage";
 
 const FolderItem = builtInModels["Quovane.model.FoldersModel"];
@@ -170,8 +171,10 @@ export class ListFolders extends Base {
   loadFoldersListStore(this: ListPage, list: List, item: BaseModel | null): void {
     const store = list.store as AbstractFoldersStore;
     const cancellationId = `${this.getCancellationId("foldersList")}${item?.getPrimaryColumnValue() ?? ""}`;
-    const callback = () => {
-      if (!this.folder || list.isDestroyed) return;
+    const callback: LoadCallback = (_records, operation, successful) => {
+      if (list.isDestroyed) return;
+      if (!successful) list.explainAbsence((operation as DataOperation).getError() as Exception);
+      if (!this.folder) return;
       const ids = pathTo(this.getRecordFromFolderDataConfig(this.folder)).map(folderIdOf);
       const marked = store.getRange().find((record) => ids.includes(folderIdOf(record as BaseModel)));
       if (marked) list.select(marked);

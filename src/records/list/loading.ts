@@ -20,7 +20,6 @@ import { SqlProxy } from "#database/proxy/sqlProxy";
 import { keepOrder } from "#database/schema/keptOrder";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
-import { encodeText } from "#toolkit/text/html";
 import type { ListPage } from "./listPage";
 
 const unreachable = [
@@ -128,7 +127,7 @@ export class ListLoading extends Base {
     const lost = connection().isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
     const missing = this.mayLackRecords ? lost.create() : null;
     const exception = success ? missing : (operation.getError() as Exception);
-    this.explainEmptyList(exception);
+    if (exception && store.getCount() === 0) this.getList()?.explainAbsence(exception);
     const isFirstFailed = !success && (operation.page ?? 1) === 1;
     if (isFirstFailed && !this.getUseCache() && unreachable.some((each) => exception instanceof each)) this.showKept();
   }
@@ -140,13 +139,6 @@ export class ListLoading extends Base {
     if (!isKept || this.isDestroyed || load !== this.newestLoad) return;
     this.setUseCache(true);
     this.loadStore();
-  }
-
-  /** Where nothing could be read, a list without records would say that there are none. */
-  private explainEmptyList(this: ListPage, exception: Exception | null): void {
-    if (!exception || this.getStore()?.getCount() !== 0) return;
-    const { message } = exception;
-    this.getList()?.setConfig({ noMoreRecordsText: encodeText(exception.getMessage?.() ?? message ?? "") });
   }
 
   getGridTitle(this: ListPage): string | null {

@@ -6,7 +6,9 @@ import { applyTexts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ValueMacros } from "#core/values/macros";
 import { PageTypes } from "#core/vocabulary/pages";
+import { ApplicationMode } from "#core/vocabulary/runtime";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { serverReach } from "#data/application/serverReach";
 import type { BaseModel } from "#data/models/baseModel";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { router } from "#device/router/router";
@@ -216,4 +218,15 @@ describe("a record is deleted", () => {
     const steps = await erase(Preview, true, refusal);
     expect(steps).toEqual([...gone, ["mark", "destroy"], "back", "read anew", refusal]);
   });
+});
+
+test("while the server is out of reach, a copy has what was read last, not what the device has of old", async () => {
+  workIn(ApplicationMode.Online);
+  const ben = await find("Contact", 2);
+  ben.set("Name", "Benjamin");
+  ben.commit();
+  define("Quovane.core.ModelCache", { singleton: true, isEnabled: () => true });
+  serverReach.note(503);
+  await execute({ actionClassName: "Quovane.ActionCopy" }, ben);
+  expect(named((opened.newRecord as BaseModel).data)).toMatchObject({ Name: "Benjamin", Account: "beta & Söhne" });
 });

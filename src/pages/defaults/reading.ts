@@ -27,7 +27,13 @@ export async function findAgain(record: BaseModel, request: Request): Promise<Ba
     });
     return found as BaseModel | undefined;
   };
-  return (!proxyType && isDeviceAsked() && (await read(ProxyType.Offline))) || read(proxyType);
+  const onDevice = !proxyType && isDeviceAsked() ? await read(ProxyType.Offline) : undefined;
+  // The device may have the record as it was long ago: what was read since counts more.
+  for (const column of onDevice ? columns : []) {
+    const value = record.get(column);
+    if (value !== undefined) onDevice?.set(column, value);
+  }
+  return onDevice ?? read(proxyType);
 }
 
 export async function readAgain(record: BaseModel, request: Request): Promise<BaseModel> {

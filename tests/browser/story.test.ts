@@ -252,11 +252,36 @@ test("where the records are at the server, those that the user has opened are th
       return (await DataUtils.load({ modelName: "Activity", columns: ["Title"], filters, proxyType: 1 })).length;
     });
   await expect.poll(countCorrected).toBe(1);
-  for (let count = 0; count < 3; count++) {
+  const back = async () => {
     await arrive(page);
     await page.evaluate("Quovane.Router.back()");
-  }
+    await arrive(page);
+  };
+  await back();
+  await back();
+
+  // What is changed at the server is seen without a connection, too, where the device has the record.
+  const openDeals = async () => {
+    await page.getByText("Deals", { exact: true }).filter({ visible: true }).tap();
+    await arrive(page);
+  };
+  await openDeals();
+  await page.getByText("Sell pallets").filter({ visible: true }).tap();
   await arrive(page);
+  await shown('[data-item-marker="edit"]').first().tap();
+  await button(page, "Save").waitFor();
+  await arrive(page);
+  await shown(".x-edit-page [id$=_Column]").getByRole("textbox").first().fill("Sell crates");
+  await button(page, "Save").tap();
+  await shown('[data-item-marker="edit"]').first().waitFor();
+  await back();
+  await back();
+  await phone.control("connection", "none");
+  await openDeals();
+  await page.getByText("Sell crates").filter({ visible: true }).waitFor();
+  await phone.control("connection", "wifi");
+  await back();
+  await back();
 
   // The device is connected, but the server doesn't answer.
   await control(page, "unavailable", { on: true });

@@ -3,10 +3,11 @@ import { messageBox } from "#controls/messages/messageBox";
 import { openEditPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
 import { performanceCounter } from "#core/usage/performanceCounter";
+import { ProxyType } from "#core/vocabulary/enums";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import type { QueryConfig } from "#data/queries/queryConfig";
+import { QueryConfig } from "#data/queries/queryConfig";
 import { isDeviceAsked, type ModelCacheManager, modelCache } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
@@ -32,6 +33,8 @@ export interface Saving {
   hasFailed?: boolean;
   isCompleted?: boolean;
   isAnswered?: boolean;
+  /** The server is told at once, though the device keeps some of its records. */
+  isSent?: boolean;
   /** Keeps the record on the device in place of the page's own manager. */
   keeper?: ModelCacheManager | null;
 }
@@ -74,6 +77,16 @@ function openAgain({ record, pageConfig }: Saving): void {
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
 const sent = new WeakSet<BaseModel>();
+
+/** Of records that it doesn't keep the device may have copies, since others belong to them. Without a connection these are seen. */
+function updateCopy({ record, columns }: Saving): void {
+  const copy = record.clone();
+  for (const column of columns) copy.markModified(column);
+  copy.setProxyType(ProxyType.Offline);
+  const settings = { isLogged: false, updateSysColumns: false, suspendModelEvents: true };
+  const queryConfig = QueryConfig.create({ modelName: record.modelName, columns: [...columns], ...settings });
+  copy.save({ queryConfig, isCancelable: false, shouldInsertLookups: true });
+}
 
 /** Saving the record of a page. */
 export class RecordSaving extends Base {
@@ -144,7 +157,8 @@ export class RecordSaving extends Base {
     performanceCounter.start(this.getSaveDataCounterKey());
     this.keepIfNew(saving);
     const isMaybeSent = sent.has(record);
-    if (record.phantom && modelCache().isEnabled() && !this.getUseCache()) sent.add(record);
+    saving.isSent = modelCache().isEnabled() && !this.getUseCache();
+    if (saving.isSent && record.phantom) sent.add(record);
     record.save({
       ...savedForSure,
       isMaybeSent,
@@ -163,6 +177,7 @@ export class RecordSaving extends Base {
 
   onDataSavedSuccessfully(this: BaseRecordPage, pageConfig?: PageSettings, saving = this.getCurrentSaving()): void {
     saving.record.commitWithAssociations();
+    if (saving.isSent) updateCopy(saving);
     if (!this.useOptimisticEditing()) this.completeDataSaving(null, saving);
     else if (saving.keeper) void this.putToCacheIfAvailable(saving.record, saving.keeper ?? undefined);
     saving.isAnswered = true;

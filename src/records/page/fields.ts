@@ -1,10 +1,9 @@
 import type { ColumnSet } from "#controls/record/columnSet";
 import type { RecordField } from "#controls/record/fields";
 import { openEditPage } from "#core/application/pageOpening";
-import { connection } from "#core/services/connection";
 import { type CardViewMode, ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
-import { modelCache } from "#data/services/modelCache";
+import { isDeviceAsked, modelCache } from "#data/services/modelCache";
 import type { BaseStore } from "#data/stores/baseStore";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
@@ -88,7 +87,7 @@ export class RecordFields extends Base {
 
   /** Without a connection a lookup offers what is kept on the device. */
   onLookupStoreBeforeLoad(this: BaseRecordPage, _field: RecordField, store: BaseStore): void {
-    if (modelCache().isEnabled()) store.setConfig({ proxyType: connection().isOnline() ? null : ProxyType.Offline });
+    if (modelCache().isEnabled()) store.setConfig({ proxyType: isDeviceAsked() ? ProxyType.Offline : null });
   }
 
   /** A record that the user adds from a lookup becomes the lookup's value. */

@@ -328,9 +328,9 @@ describe("a list", () => {
   test("names a group where it begins, also when a record went to another", async () => {
     await run(`show(makeNotes(3, { Text: "a" })); store.setGrouper({ property: "Text" }); list.setGrouped(true)`);
     const captions = () => page.locator(".x-list-group-caption:visible").allTextContents();
-    expect(await captions()).toEqual(["a"]);
+    await expect.poll(captions).toEqual(["a"]);
     await run(`store.getAt(0).set("Text", "b")`);
-    expect(await captions()).toEqual(["b", "a"]);
+    await expect.poll(captions).toEqual(["b", "a"]);
   });
 
   test("is where it was when its page has been elsewhere", async () => {

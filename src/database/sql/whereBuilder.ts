@@ -209,7 +209,7 @@ export class WhereBuilder extends Base {
     }
   }
 
-  /** "%" and "_" in the value stand for any characters. */
+  /** "%" and "_" in the value stand for any characters: with "%" users search anywhere in a text. */
   buildLikeClause(column: string, value: unknown, before: string, after: string): string {
     return `${column} LIKE '${before}${this.encodeText(value)}${after}'`;
   }

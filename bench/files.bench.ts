@@ -26,7 +26,7 @@ test("moving 10 MB through a file", async () => {
   });
   const address = `${await listen(server)}/`;
   const phone = new Phone();
-  const page = await phone.open();
+  const page = await phone.openQuiet();
 
   await page.evaluate(
     async ([address, size]) => {

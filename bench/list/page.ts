@@ -1,4 +1,5 @@
 import "../../src/screen/look/index.css";
+import "../../src/screen/screen.css";
 import "../../src/screen/lists/lists.css";
 import "../../src/controls/list/list.css";
 import { makeContacts } from "../../dev/gallery/contacts";

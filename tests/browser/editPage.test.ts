@@ -31,6 +31,13 @@ const rule = (columns: string[], script: string) =>
 const isBusy = () => run("Quovane.Mask.isMasked()");
 /** The next writes wait until they are let go, with an error or without. */
 const hold = () => run("held = []; Quovane.GalleryProxy.answer = (finish) => held.push(finish); 0");
+/** Saves a contact as "Director"; the answer waits. */
+async function saveHeld(): Promise<void> {
+  await press("Change Andrea");
+  await type("Job title", "Director");
+  await hold();
+  await press("Save");
+}
 const answer = (error = "") =>
   run(`held.shift()(${error && `Quovane.Exception.create({ message: "${error}" })`}) ?? 0`);
 
@@ -132,10 +139,7 @@ describe("on a phone", () => {
     });
 
     test("is followed by another one of what was typed meanwhile", async () => {
-      await press("Change Andrea");
-      await type("Job title", "Director");
-      await hold();
-      await press("Save");
+      await saveHeld();
       // What else was under way has ended, and the mask with it.
       await run("Quovane.Mask.hide({ force: true }) ?? 0");
       await type("Notes", "Likes pallets");
@@ -169,10 +173,7 @@ describe("on a phone", () => {
     });
 
     test("goes on when the user leaves the page, and closes no other one", async () => {
-      await press("Change Andrea");
-      await type("Job title", "Director");
-      await hold();
-      await press("Save");
+      await saveHeld();
       await run("Quovane.Router.back()");
       await settle();
       await run(`Quovane.util.openEditPage("Contact", {})`);

@@ -179,7 +179,7 @@ export class RecordSaving extends Base {
     saving.record.commitWithAssociations();
     if (saving.isSent) updateCopy(saving);
     if (!this.useOptimisticEditing()) this.completeDataSaving(null, saving);
-    else if (saving.keeper) void this.putToCacheIfAvailable(saving.record, saving.keeper ?? undefined);
+    else if (saving.keeper) void this.putToCacheIfAvailable(saving.record, saving.keeper);
     saving.isAnswered = true;
     this.trackAnalyticsEvent({ eventName: AnalyticsManagerEventNames.Save, ...(pageConfig && { pageConfig }) });
     performanceCounter.remove(this.getSaveDataCounterKey());

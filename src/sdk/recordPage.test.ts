@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import "#core/startup/sharedMembers";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { applyTexts } from "#core/texts/texts";
 import { OrderTypes } from "#core/vocabulary/enums";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -85,7 +85,7 @@ test("a column set that is gone needs its columns no longer, and one given for t
 });
 
 test("the rows of a detail are read by a query of their own", () => {
-  const isEnabled = vi.spyOn(features(), "getIsEnabled").mockReturnValue(false);
+  const isEnabled = vi.spyOn(featuresService(), "getIsEnabled").mockReturnValue(false);
   const order = ["Number"];
   const detail = { name: "phones", modelName: "Phone", primaryKey: "Id", foreignKey: "Contact", orderByColumns: order };
   recordPage.addEmbeddedDetail("Contact", { ...detail, pagingConfig: { top: 3 } }, [{ name: "Number" }]);

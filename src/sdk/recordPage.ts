@@ -1,5 +1,5 @@
 import type { NamedModel } from "#core/services/applicationConfig";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { findText, text } from "#core/texts/texts";
 import type { ColumnConfig } from "#data/models/columns";
 import { modelUtils } from "#data/models/modelUtils";
@@ -213,7 +213,7 @@ class RecordPage extends Base {
     if (modelName) {
       throw new Error(text("Sys.Exception.ChangeOfEmbeddedModelIsNotAllowed", modelName, embeddedDetailName));
     }
-    const isLimited = pagingConfig !== undefined && features().getIsEnabled("UseMobileEmbeddedDetailLimit");
+    const isLimited = pagingConfig !== undefined && featuresService().getIsEnabled("UseMobileEmbeddedDetailLimit");
     this.configureColumnSet(model, embeddedDetailName, isLimited ? { pagingConfig, ...settings } : settings);
     this.configureEmbeddedDetailInQueryConfig(model, embeddedDetailName, set);
   }

@@ -21,7 +21,7 @@ import { findByName, nameOf } from "./manifestMerge";
 import { importItems, ManifestMerger } from "./manifestMerger";
 import { ModelConfig } from "./modelConfig";
 import type { StandardDetailSettings } from "./pageSettings";
-import { structureLoader } from "./services/structureLoader";
+import { structureLoaderService } from "./services/structureLoader";
 
 /** A group of the main menu with its sections. */
 export interface ModuleGroup {
@@ -322,7 +322,7 @@ class ApplicationConfig extends Base {
     const manifests = this.manifests ?? [];
     const items = this.getConfigsWithSyncFilter(manifests);
     const modelNames = [...new Set(items.map(({ Name }) => Name ?? ""))];
-    await promised<void>((answers) => structureLoader().loadModelsWithDependencies({ modelNames, ...answers }));
+    await promised<void>((answers) => structureLoaderService().loadModelsWithDependencies({ modelNames, ...answers }));
     this.convertSyncFiltersToQueryFilters(items);
     const content = this.mergeManifests(manifests);
     // A package that is the configuration itself has been completed: the texts in it are no keys any more.

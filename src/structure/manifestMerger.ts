@@ -1,4 +1,4 @@
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy, isPlainObject } from "#toolkit/objects";
@@ -27,7 +27,7 @@ export class ManifestMerger extends Base {
   applyFeatures({ Features, ...manifest }: Manifest): Manifest {
     let result = manifest;
     for (const [code, part] of Object.entries(Features ?? {})) {
-      if (!isPlainObject(part) || !features().getIsEnabled(code)) continue;
+      if (!isPlainObject(part) || !featuresService().getIsEnabled(code)) continue;
       const { Features: _nested, ...content } = part;
       result = this.mergeProperties(result, content) as Manifest;
     }

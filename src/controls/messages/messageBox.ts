@@ -1,4 +1,4 @@
-import { bugReportSender } from "#controls/services/bugReportSender";
+import { bugReportSenderService } from "#controls/services/bugReportSender";
 import { checkExceptionConfigProperty } from "#core/failures/configs";
 import { createExceptionByError, Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
@@ -90,7 +90,7 @@ class MessageBox extends Base {
     const close = () => {
       if (!button?.isDestroyed) this.getBox().closeBy("sendreport");
     };
-    bugReportSender().send(body, close, this);
+    bugReportSenderService().send(body, close, this);
   }
 
   logDebugEvent(exception: Exception, logInAnalytics: boolean): void {

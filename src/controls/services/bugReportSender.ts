@@ -13,7 +13,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const bugReportSender = service("Quovane.BugReportSender", {
+export const bugReportSenderService = service("Quovane.BugReportSender", {
   send: (_body, callback) => callback(),
   sendUsageStatistics: () => {},
 });

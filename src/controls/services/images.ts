@@ -19,7 +19,7 @@ declare module "#toolkit/classes/service" {
 }
 
 /** While nobody serves images, a record's value is the image's address. */
-export const images = service("Quovane.util.Image", {
+export const imagesService = service("Quovane.util.Image", {
   getCachingMode: () => ImageCachingMode.Default,
   getImageUrl: (record, column) => record.get(column),
   formatUrlForBackgroundImage: (url, encodeQuotes) => {

@@ -1,6 +1,6 @@
-import { applicationInfo } from "#core/services/applicationInfo";
-import { connection } from "#core/services/connection";
-import { messageBox } from "#core/services/messageBox";
+import { applicationInfoService } from "#core/services/applicationInfo";
+import { connectionService } from "#core/services/connection";
+import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { replaceable } from "#toolkit/classes/replaceable";
 
@@ -15,11 +15,11 @@ function checkConnectionNow(): boolean;
 function checkConnectionNow(callback: (isConnected: boolean) => void, scope?: unknown): void;
 function checkConnectionNow(callback?: (isConnected: boolean) => void, scope?: unknown): boolean | undefined {
   if (typeof callback !== "function") {
-    const isOnline = connection().isOnline();
+    const isOnline = connectionService().isOnline();
     handleInternetAvailability(isOnline);
     return isOnline;
   }
-  connection().isConnected((isConnected) => {
+  connectionService().isConnected((isConnected) => {
     handleInternetAvailability(isConnected);
     callback.call(scope, isConnected);
   });
@@ -28,7 +28,7 @@ function checkConnectionNow(callback?: (isConnected: boolean) => void, scope?: u
 
 export const { isUrlReachable, checkConnection, handleInternetAvailability } = replaceable("Quovane.util", {
   isUrlReachable({ url, callback, scope }: Reachability): void {
-    applicationInfo().validateUrl({
+    applicationInfoService().validateUrl({
       url,
       success: (answering) => callback.call(scope, true, answering),
       failure: (exception) => callback.call(scope, false, url, exception),
@@ -39,6 +39,6 @@ export const { isUrlReachable, checkConnection, handleInternetAvailability } = r
   checkConnection: checkConnectionNow,
 
   handleInternetAvailability(isAvailable: boolean): void {
-    if (!isAvailable) messageBox().showMessage(text("Sys.Exception.NoInternetConnection.Message"));
+    if (!isAvailable) messageBoxService().showMessage(text("Sys.Exception.NoInternetConnection.Message"));
   },
 });

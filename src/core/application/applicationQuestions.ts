@@ -1,6 +1,6 @@
 import { getWorkspaceInfo } from "#core/addresses/serverAddress";
-import { applicationConfig } from "#core/services/applicationConfig";
-import { features } from "#core/services/features";
+import { applicationConfigService } from "#core/services/applicationConfig";
+import { featuresService } from "#core/services/features";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { ApplicationRequiredModels, constants } from "#core/vocabulary/constants";
@@ -43,16 +43,16 @@ export class ApplicationQuestions extends Base {
   }
 
   useOptimisticEditing(): boolean {
-    return Boolean(applicationConfig().manifest?.UseOptimisticEditing);
+    return Boolean(applicationConfigService().manifest?.UseOptimisticEditing);
   }
 
   useUTC(): boolean {
-    const { manifest } = applicationConfig();
+    const { manifest } = applicationConfigService();
     return manifest ? Boolean(manifest.UseUTC) : true;
   }
 
   getRequiredModels(): string[] {
-    const configured = applicationConfig().manifest?.ApplicationRequiredModels;
+    const configured = applicationConfigService().manifest?.ApplicationRequiredModels;
     return [...new Set<string>([...(Array.isArray(configured) ? configured : []), ...ApplicationRequiredModels])];
   }
 
@@ -65,7 +65,7 @@ export class ApplicationQuestions extends Base {
     if (!model || !columnName) return false;
     if (this.getIsSystemColumn(columnName) || columnName === model.PrimaryDisplayColumnName) return true;
     const name = model.getName();
-    const entries = applicationConfig().manifest?.SyncOptions?.ModelDataImportConfig ?? [];
+    const entries = applicationConfigService().manifest?.SyncOptions?.ModelDataImportConfig ?? [];
     const entry = entries.find((item) => (typeof item === "string" ? item : item?.Name) === name);
     if (typeof entry !== "object") return entry !== undefined;
     return Array.isArray(entry.SyncColumns) && entry.SyncColumns.includes(columnName);
@@ -76,11 +76,11 @@ export class ApplicationQuestions extends Base {
     if (!modelName) return false;
     const listed = settingOf("MobileSectionsWithSearchOnly");
     if (listed) return String(listed).split(";").includes(modelName);
-    const { SearchOnlyData } = applicationConfig().getModelConfig(modelName) as { SearchOnlyData?: boolean };
+    const { SearchOnlyData } = applicationConfigService().getModelConfig(modelName) as { SearchOnlyData?: boolean };
     if (SearchOnlyData !== undefined) return SearchOnlyData;
     return (
-      applicationConfig().isModule(modelName) &&
-      features().getIsEnabled("UseMobileSearchOnlyInSections") &&
+      applicationConfigService().isModule(modelName) &&
+      featuresService().getIsEnabled("UseMobileSearchOnlyInSections") &&
       this.isOnlineMode()
     );
   }

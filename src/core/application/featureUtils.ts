@@ -1,12 +1,12 @@
 import { platform } from "#core/platform/platform";
-import { applicationConfig } from "#core/services/applicationConfig";
-import { applicationUtils } from "#core/services/applicationUtils";
-import { features } from "#core/services/features";
+import { applicationConfigService } from "#core/services/applicationConfig";
+import { applicationUtilsService } from "#core/services/applicationUtils";
+import { featuresService } from "#core/services/features";
 import { serverInfo } from "#core/user/serverInfo";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 
-const isOn = (code: string, defaultValue?: boolean) => Boolean(features().getIsEnabled(code, defaultValue));
+const isOn = (code: string, defaultValue?: boolean) => Boolean(featuresService().getIsEnabled(code, defaultValue));
 const isNative = () => !platform.isWebKit;
 
 /**
@@ -16,10 +16,10 @@ const isNative = () => !platform.isWebKit;
 class FeatureUtils extends Base {
   isHybridMode(): boolean {
     return (
-      !applicationConfig().isHybridModeDisabled() &&
+      !applicationConfigService().isHybridModeDisabled() &&
       isOn("UseMobileHybridMode") &&
       this.useDataServiceImport() &&
-      applicationUtils().isOnlineMode()
+      applicationUtilsService().isOnlineMode()
     );
   }
 
@@ -40,7 +40,7 @@ class FeatureUtils extends Base {
   }
 
   useFolderFilters(): boolean {
-    return isOn("UseMobileFolders") && this.useDataService() && applicationUtils().isOnlineMode();
+    return isOn("UseMobileFolders") && this.useDataService() && applicationUtilsService().isOnlineMode();
   }
 
   useAsyncAppStructureLoading(): boolean {
@@ -97,7 +97,7 @@ class FeatureUtils extends Base {
   async loadUseNativeFullSynchronization(): Promise<boolean> {
     if (!isNative()) return false;
     try {
-      return Boolean(await features().getFeatureState("UseMobileNativeFullSynchronization"));
+      return Boolean(await featuresService().getFeatureState("UseMobileNativeFullSynchronization"));
     } catch {
       return false;
     }

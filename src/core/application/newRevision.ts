@@ -1,6 +1,6 @@
 import { json } from "#core/failures/json";
 import { logger } from "#core/log/logger";
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import type { SettingsRecord } from "#core/user/currentUserInfo";
 import { run } from "#toolkit/answer";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -20,7 +20,7 @@ export const { isNewRevisionAvailable } = replaceable("Quovane.util", {
   /** Whether a structure of the application waits to be used. Where nobody can tell, there is none: start-up goes on. */
   isNewRevisionAvailable({ callback, scope }: RevisionQuestion): void {
     const tell = (isAvailable: boolean) => run(callback, scope, [isAvailable]);
-    settingsManager().load({
+    settingsManagerService().load({
       success: (settings) => tell(isAhead(settings)),
       failure: (exception) => {
         logger.warn(json(exception));

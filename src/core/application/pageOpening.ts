@@ -1,9 +1,9 @@
-import { applicationConfig, type NamedModel } from "#core/services/applicationConfig";
+import { applicationConfigService, type NamedModel } from "#core/services/applicationConfig";
 import {
   type ControllerConfig,
   type MainPageController,
   type PageConfig,
-  screenApplication,
+  screenApplicationService,
 } from "#core/services/screenApplication";
 import { PagePosition, type PageType, PageTypes, type ViewMode } from "#core/vocabulary/pages";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -27,18 +27,18 @@ export interface DetailRequest {
 export const { getMainController, addController, removeController, getCurrentViewMode } = replaceable("Quovane.util", {
   /** None on entry pages without the main page. */
   getMainController(): MainPageController | undefined {
-    return screenApplication().current?.getController("MainPage") as MainPageController | undefined;
+    return screenApplicationService().current?.getController("MainPage") as MainPageController | undefined;
   },
 
   /** Makes a controller, unless the application has it; answers the one that it has then. */
   addController(className: string, config?: ControllerConfig | null): object | undefined {
-    const application = screenApplication().current;
+    const application = screenApplicationService().current;
     application?.addController(className, config);
     return application?.getController(className);
   },
 
   removeController(className: string): void {
-    screenApplication().current?.removeController(className);
+    screenApplicationService().current?.removeController(className);
   },
 
   getCurrentViewMode(): ViewMode {
@@ -69,7 +69,7 @@ export const {
 
   /** Opens the page that the configuration names for a model. */
   openModelPage(model: NamedModel, config: PageConfig, type: PageType): void {
-    const names = applicationConfig().getModelConfig(model) as Partial<Record<PageType, string | null>>;
+    const names = applicationConfigService().getModelConfig(model) as Partial<Record<PageType, string | null>>;
     openPage(Object.assign(config, { pageSchemaName: names[type], type }));
   },
 
@@ -105,5 +105,5 @@ export const {
 
 function findDetail(module: string, model: NamedModel): DetailConfig | undefined {
   const modelName = typeof model === "string" ? model : model.getName();
-  return applicationConfig().getDetailConfigByModel(module, modelName) as DetailConfig | undefined;
+  return applicationConfigService().getDetailConfigByModel(module, modelName) as DetailConfig | undefined;
 }

@@ -1,7 +1,7 @@
 import { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { json } from "#core/failures/json";
-import { analytics } from "#core/services/analytics";
+import { analyticsService } from "#core/services/analytics";
 import { AnalyticsManagerEventNames, type LogSeverityLevel, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -12,7 +12,7 @@ import type { Logger } from "./logger";
 /** Sends errors to the usage analytics. */
 class AnalyticsLogger extends Base {
   log(severityLevel: LogSeverityLevel, properties: unknown): void {
-    analytics().trackEvent({
+    analyticsService().trackEvent({
       eventName: AnalyticsManagerEventNames.Error,
       properties: { severityLevel, ...(isPlainObject(properties) ? properties : { message: properties }) },
     });

@@ -1,4 +1,4 @@
-import { nativeUtils } from "#core/services/nativeUtils";
+import { nativeUtilsService } from "#core/services/nativeUtils";
 import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -6,7 +6,7 @@ import { singleton } from "#toolkit/classes/publish";
 /** Errors go to the device's own log, warnings to the console, information nowhere. */
 class ConsoleLogger extends Base {
   log(severity: LogSeverityLevel, message: string): void {
-    if (severity === LogSeverityLevel.Error) nativeUtils().log({ message, description: "" });
+    if (severity === LogSeverityLevel.Error) nativeUtilsService().log({ message, description: "" });
     // biome-ignore lint/suspicious/noConsole: this is the log
     else if (severity === LogSeverityLevel.Warning) console.warn(message);
   }

@@ -1,5 +1,5 @@
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
-import { files, type OpenFile } from "#core/services/files";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
+import { filesService, type OpenFile } from "#core/services/files";
 import type { LogSeverityLevel } from "#core/vocabulary/enums";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -50,7 +50,7 @@ class FileSystemLogger extends Base {
 
   async openOrCreateFile(callback?: (file: OpenFile) => void): Promise<OpenFile> {
     if (!logFolder()) throw new Error("There is no folder for the log yet");
-    const file = await promised<OpenFile>((answers) => files().create({ name: this.getFilePath(), ...answers }));
+    const file = await promised<OpenFile>((answers) => filesService().create({ name: this.getFilePath(), ...answers }));
     callback?.(file);
     return file;
   }
@@ -63,7 +63,9 @@ class FileSystemLogger extends Base {
 
   /** Keeps the newest part of the file. */
   async shrinkFile(file: OpenFile, callback?: () => void): Promise<void> {
-    const text = await promised<string>((answers) => files().readToEnd({ name: this.getFilePath(), ...answers }));
+    const text = await promised<string>((answers) =>
+      filesService().readToEnd({ name: this.getFilePath(), ...answers }),
+    );
     await file.write({ text: text.slice(-Math.floor(this.MaxFileSize / 2)), shouldTruncate: true });
     callback?.();
   }
@@ -74,7 +76,7 @@ class FileSystemLogger extends Base {
 }
 
 /** None until the application has made its folders. */
-const logFolder = () => appDirectoryStructure().ApplicationLogDirectoryPath;
+const logFolder = () => appDirectoryStructureService().ApplicationLogDirectoryPath;
 
 export const fileSystemLogger = singleton(FileSystemLogger, "Quovane.logging.FileSystemLogger", {
   also: ["Quovane.FileSystemLogger"],

@@ -2,7 +2,7 @@ import { checkExceptionConfigProperty } from "#core/failures/configs";
 import { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
-import { fileLogger } from "#core/services/fileLogger";
+import { fileLoggerService } from "#core/services/fileLogger";
 import type { core } from "#core/startup/core";
 import { LogDestination, LogSeverityLevel, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
@@ -26,7 +26,7 @@ export class Logger extends Base {
     if (mask & LogDestination.Console) attempt(() => consoleLogger.log(severity, text));
     if (mask & LogDestination.Analytics && isError) attempt(() => analyticsLogger.log(severity, text));
     if (mask & LogDestination.File && (isError || isDevMode())) {
-      attempt(() => fileLogger().log({ severityLevel: severity, message: text }));
+      attempt(() => fileLoggerService().log({ severityLevel: severity, message: text }));
     }
   }
 

@@ -1,4 +1,4 @@
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import type { CancellableOperation } from "./cancellableOperation";
@@ -21,7 +21,7 @@ class CancellableOperationManager extends Base {
   private readonly successors = new Map<string, Successor>();
 
   isEnabled(): boolean {
-    return features().isInitialized() && features().getIsEnabled("UseMobileQueryCancellation");
+    return featuresService().isInitialized() && featuresService().getIsEnabled("UseMobileQueryCancellation");
   }
 
   /** Takes up an operation. Answers false when its key was cancelled while it was only registered. */

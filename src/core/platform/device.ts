@@ -1,4 +1,4 @@
-import { viewport } from "#core/services/viewport";
+import { viewportService } from "#core/services/viewport";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -47,7 +47,7 @@ export const {
       const [, orientation] = /^(portrait|landscape)-(?:primary|secondary)$/.exec(type) ?? [];
       if (orientation) return orientation as Orientation;
     }
-    return viewport().getOrientation();
+    return viewportService().getOrientation();
   },
 
   /** A browser can sign in by itself with the anti-forgery value that the page's address gives it. */

@@ -1,7 +1,7 @@
 import { checkDbSystemError } from "#core/failures/create";
 import type { Exception } from "#core/failures/exception";
 import { DataServiceSecurityException } from "#core/failures/exceptions";
-import { exceptionParser } from "#core/services/exceptionParser";
+import { exceptionParserService } from "#core/services/exceptionParser";
 import { decode } from "#core/texts/json";
 import { enter } from "#toolkit/classes/registry";
 import { type ServiceResponse, serviceUtils } from "./serviceUtils";
@@ -29,7 +29,7 @@ export const dataServiceUtils = {
     return Boolean(response?.responseText) && checkDbSystemError("ChildForeignKey", String(response?.responseText));
   },
 
-  getExceptionFromError: (error: unknown): Exception | undefined => exceptionParser().getException(error),
+  getExceptionFromError: (error: unknown): Exception | undefined => exceptionParserService().getException(error),
 
   /** A denial of the data service has no status: it is no expired sign-in, and the caller gets it as it is. */
   getStatusCodeFromException(exception: unknown): number | null {

@@ -11,4 +11,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const analytics = service("Quovane.Analytics", { trackEvent: () => {} });
+export const analyticsService = service("Quovane.Analytics", { trackEvent: () => {} });

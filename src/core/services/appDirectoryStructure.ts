@@ -20,7 +20,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const appDirectoryStructure = service("Quovane.AppDirectoryStructure", {
+export const appDirectoryStructureService = service("Quovane.AppDirectoryStructure", {
   ApplicationDataDirectoryPath: null,
   ApplicationStructureDirectoryPath: null,
   ApplicationDownloadDirectoryPath: null,

@@ -43,7 +43,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const applicationConfig = service("Quovane.ApplicationConfig", {
+export const applicationConfigService = service("Quovane.ApplicationConfig", {
   manifest: null,
   isHybridModeDisabled: () => null,
   isModule: () => false,

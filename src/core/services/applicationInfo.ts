@@ -16,7 +16,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const applicationInfo = service("Quovane.nativeApi.ApplicationInfo", {
+export const applicationInfoService = service("Quovane.nativeApi.ApplicationInfo", {
   arePropertiesInitialized: () => false,
   getProperty: () => undefined,
   getVersion: () => null,

@@ -18,7 +18,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const applicationUtils = service("Quovane.ApplicationUtils", {
+export const applicationUtilsService = service("Quovane.ApplicationUtils", {
   isOnlineMode: () => false,
   isAppEmpty: () => true,
   isAppSynchronized: () => false,

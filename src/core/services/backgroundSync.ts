@@ -15,7 +15,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const backgroundSync = service("Quovane.Sync.BackgroundSyncManager", {
+export const backgroundSyncService = service("Quovane.Sync.BackgroundSyncManager", {
   getMode: () => null,
   setMode: () => {},
   updateBackgroundMode: () => {},

@@ -17,7 +17,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const busyMask = service("Quovane.Mask", {
+export const busyMaskService = service("Quovane.Mask", {
   show: () => {},
   showImmediately: () => {},
   hide: () => {},

@@ -13,7 +13,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const connection = service("Quovane.nativeApi.Connection", {
+export const connectionService = service("Quovane.nativeApi.Connection", {
   isOnline: () => false,
   isConnected: (callback) => callback(false),
 });

@@ -19,11 +19,11 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const sqlExecutor = service("Quovane.Sql.DBExecutor", {
+export const sqlExecutorService = service("Quovane.Sql.DBExecutor", {
   executeSql: ({ success }) => success?.([]),
   destroy: (callback) => callback(),
 });
 
-export const databaseEngine = service("Quovane.Sql.DBEngine", {
+export const databaseEngineService = service("Quovane.Sql.DBEngine", {
   closeDatabase: ({ success }) => success?.(),
 });

@@ -12,7 +12,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const exceptionParser = service("Quovane.NativeExceptionParser", {
+export const exceptionParserService = service("Quovane.NativeExceptionParser", {
   getException: (error) =>
     Exception.create({ message: String((error as Error | null)?.message ?? error), data: error }),
 });

@@ -16,7 +16,7 @@ declare module "#toolkit/classes/service" {
 }
 
 /** While the switches aren't there, every one is off. */
-export const features = service("Quovane.Features", {
+export const featuresService = service("Quovane.Features", {
   isInitialized: () => false,
   getIsEnabled: () => false,
   getFeatureState: async () => false,

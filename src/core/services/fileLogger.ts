@@ -11,4 +11,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const fileLogger = service("Quovane.nativeApi.FileLogger", { log: () => {} });
+export const fileLoggerService = service("Quovane.nativeApi.FileLogger", { log: () => {} });

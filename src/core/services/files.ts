@@ -18,7 +18,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const files = service("Quovane.core.File", {
+export const filesService = service("Quovane.core.File", {
   create: ({ failure }) => failure?.(undefined),
   readToEnd: ({ failure }) => failure?.(undefined),
 });

@@ -27,7 +27,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const messageBox = service("Quovane.MessageBox", {
+export const messageBoxService = service("Quovane.MessageBox", {
   showMessage: () => {},
   showException: () => {},
   showConfirmation: () => {},

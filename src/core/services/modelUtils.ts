@@ -16,4 +16,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const modelUtils = service("Quovane.util.Model", { getClass: () => undefined });
+export const modelUtilsService = service("Quovane.util.Model", { getClass: () => undefined });

@@ -12,7 +12,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const nativeUtils = service("Quovane.NativeUtils", {
+export const nativeUtilsService = service("Quovane.NativeUtils", {
   log: () => {},
   getDisplayCutout: async () => undefined,
 });

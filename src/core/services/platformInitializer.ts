@@ -11,4 +11,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const platformInitializer = service("Quovane.PlatformInitializer", { initialize: () => {} });
+export const platformInitializerService = service("Quovane.PlatformInitializer", { initialize: () => {} });

@@ -16,4 +16,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const router = service("Quovane.core.Router", { add: () => {} });
+export const routerService = service("Quovane.core.Router", { add: () => {} });

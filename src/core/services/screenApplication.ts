@@ -47,4 +47,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const screenApplication = service("Quovane.app.Application", { current: null });
+export const screenApplicationService = service("Quovane.app.Application", { current: null });

@@ -15,4 +15,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const secretStore = service("Quovane.core.SecretStore", { write: () => {} });
+export const secretStoreService = service("Quovane.core.SecretStore", { write: () => {} });

@@ -15,7 +15,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const settingsManager = service("Quovane.MobileSettingsManager", {
+export const settingsManagerService = service("Quovane.MobileSettingsManager", {
   load: ({ success }) => success?.(null),
   save: ({ success }) => success?.(),
 });

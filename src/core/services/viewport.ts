@@ -24,7 +24,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const viewport = service("Quovane.Viewport", {
+export const viewportService = service("Quovane.Viewport", {
   getOrientation: () => "portrait",
   setActiveItem: () => {},
   activeItem: null,

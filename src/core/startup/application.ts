@@ -1,6 +1,6 @@
 import { documentEventManager } from "#core/events/documentEvents";
-import { busyMask } from "#core/services/busyMask";
-import { databaseEngine, sqlExecutor } from "#core/services/database";
+import { busyMaskService } from "#core/services/busyMask";
+import { databaseEngineService, sqlExecutorService } from "#core/services/database";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
@@ -24,13 +24,13 @@ class Application extends Evented {
 
   /** Stops all work on the local database and closes it. Only leaving the page can follow. */
   close(callback: () => void): void {
-    busyMask().show();
+    busyMaskService().show();
     const leave = () => {
-      busyMask().hide();
+      busyMaskService().hide();
       callback();
     };
     // A database that can't be closed goes with the page.
-    sqlExecutor().destroy(() => databaseEngine().closeDatabase({ success: leave, failure: leave }));
+    sqlExecutorService().destroy(() => databaseEngineService().closeDatabase({ success: leave, failure: leave }));
   }
 
   /** For who finds that the sign-in has expired. */

@@ -4,13 +4,13 @@ import { openSettingsPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
-import { applicationUtils } from "#core/services/applicationUtils";
-import { busyMask } from "#core/services/busyMask";
-import { messageBox } from "#core/services/messageBox";
-import { platformInitializer } from "#core/services/platformInitializer";
-import { router } from "#core/services/router";
-import { settingsManager } from "#core/services/settingsManager";
-import { viewport } from "#core/services/viewport";
+import { applicationUtilsService } from "#core/services/applicationUtils";
+import { busyMaskService } from "#core/services/busyMask";
+import { messageBoxService } from "#core/services/messageBox";
+import { platformInitializerService } from "#core/services/platformInitializer";
+import { routerService } from "#core/services/router";
+import { settingsManagerService } from "#core/services/settingsManager";
+import { viewportService } from "#core/services/viewport";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
 import { constants } from "#core/vocabulary/constants";
@@ -49,7 +49,7 @@ class Core extends Base {
 
   launchApplication({ launch, controllerNames, viewNames, onWindowError }: LaunchConfig): void {
     this.subscribeWindowOnError(onWindowError);
-    platformInitializer().initialize(this.Platform);
+    platformInitializerService().initialize(this.Platform);
     this.initRoutes();
     this.ApplicationLauncherFn(() =>
       this.startScreen(controllerNames ?? [], viewNames ?? [], () => {
@@ -75,7 +75,8 @@ class Core extends Base {
   onWindowError(message: string, uri: string, line: number, _position: number, errorObject?: unknown): boolean {
     const exception = this.getUncaughtException(message, uri, line, errorObject);
     this.logWindowError(exception);
-    const isQuiet = systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtils().isAppSynchronized();
+    const isQuiet =
+      systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtilsService().isAppSynchronized();
     if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception);
     return true;
   }
@@ -90,11 +91,11 @@ class Core extends Base {
 
   /** Shows one box at a time. After an uncaught error nothing is certain: its button starts the page anew. */
   showUncaughtException(exception: Exception): void {
-    busyMask().hide({ force: true });
+    busyMaskService().hide({ force: true });
     environment.callHost(null, null, "QVApplication", "hideSplashScreen", []);
     if (root.IsShowingError) return;
     root.IsShowingError = true;
-    messageBox().showException(exception, null, {
+    messageBoxService().showException(exception, null, {
       handler: () => {
         root.IsShowingError = false;
         reloadPage();
@@ -103,7 +104,7 @@ class Core extends Base {
   }
 
   initRoutes(): void {
-    for (const [name, route] of Object.entries(coreRoutes)) router().add(name, route);
+    for (const [name, route] of Object.entries(coreRoutes)) routerService().add(name, route);
   }
 
   initApplicationStyles(): void {
@@ -119,16 +120,16 @@ class Core extends Base {
     const properties = currentUserInfo as unknown as Record<string, unknown>;
     if (typeof names === "string") properties[names] = values;
     else for (const [index, name] of names.entries()) properties[name] = (values as unknown[])[index];
-    settingsManager().save({ data: currentUserInfo.getData(), failure: () => {} });
+    settingsManagerService().save({ data: currentUserInfo.getData(), failure: () => {} });
   }
 
   loadMainPage(): void {
-    viewport().setActiveItem({ xclass: "Quovane.view.MainPage" });
+    viewportService().setActiveItem({ xclass: "Quovane.view.MainPage" });
   }
 
   openSettingsPage(isError: boolean): void {
-    const isEmpty = applicationUtils().isAppEmpty();
-    viewport().setActiveItem({ xclass: "Quovane.view.SettingsPage", isError, isEmpty });
+    const isEmpty = applicationUtilsService().isAppEmpty();
+    viewportService().setActiveItem({ xclass: "Quovane.view.SettingsPage", isError, isEmpty });
   }
 
   redirectToLoginPage(): void {

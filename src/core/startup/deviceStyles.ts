@@ -1,8 +1,8 @@
 import { device, isAndroidMaterialDesignVersion, isIOSMaterialDesignVersion } from "#core/platform/device";
 import { deviceInfo } from "#core/platform/deviceInfo";
 import { platform } from "#core/platform/platform";
-import { nativeUtils } from "#core/services/nativeUtils";
-import { viewport } from "#core/services/viewport";
+import { nativeUtilsService } from "#core/services/nativeUtils";
+import { viewportService } from "#core/services/viewport";
 
 /** Phones without a home button, whose screen ends in a bar that the system keeps for itself. */
 function hasHomeIndicator(): boolean {
@@ -12,23 +12,23 @@ function hasHomeIndicator(): boolean {
 
 /** Adapts the look to the device. */
 export function applyDeviceStyles(): void {
-  if (isAndroidMaterialDesignVersion()) viewport().addCls("x-android-material-design");
+  if (isAndroidMaterialDesignVersion()) viewportService().addCls("x-android-material-design");
   else if (hasHomeIndicator()) {
-    viewport().addCls("qv-iphone-has-home-indicator");
+    viewportService().addCls("qv-iphone-has-home-indicator");
     const area = document.createElement("div");
     area.className = "qv-iphone-home-indicator-area";
-    viewport().element?.dom.append(area);
-  } else if (isIOSMaterialDesignVersion()) viewport().addCls("x-ios-material-design");
+    viewportService().element?.dom.append(area);
+  } else if (isIOSMaterialDesignVersion()) viewportService().addCls("x-ios-material-design");
   else if (platform.isWebKit) {
     document.body.classList.remove("x-desktop");
     document.body.classList.add("x-tablet");
   }
 
-  nativeUtils()
+  nativeUtilsService()
     .getDisplayCutout()
     .then(
       (cutout) => {
-        if (cutout?.hasCutout) viewport().addCls("qv-display-cutout-top-standard");
+        if (cutout?.hasCutout) viewportService().addCls("qv-display-cutout-top-standard");
       },
       () => {},
     );

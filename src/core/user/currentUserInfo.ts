@@ -1,5 +1,5 @@
 import { platform } from "#core/platform/platform";
-import { type SecretName, secretStore } from "#core/services/secretStore";
+import { type SecretName, secretStoreService } from "#core/services/secretStore";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { SettingsImage, type SettingsSave } from "./settingsImage";
@@ -140,7 +140,7 @@ class CurrentUserInfo extends Base {
 
   private keepSecret(name: SecretName, value: string | null): void {
     this.passwords[name] = value || null;
-    secretStore().write(name, value || null);
+    secretStoreService().write(name, value || null);
   }
 
   getDefaultIsDevMode(): boolean {

@@ -3,11 +3,11 @@ import type { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { device } from "#core/platform/device";
 import { deviceInfo } from "#core/platform/deviceInfo";
-import { applicationInfo } from "#core/services/applicationInfo";
-import { applicationUtils } from "#core/services/applicationUtils";
-import { backgroundSync } from "#core/services/backgroundSync";
-import { features } from "#core/services/features";
-import { settingsManager } from "#core/services/settingsManager";
+import { applicationInfoService } from "#core/services/applicationInfo";
+import { applicationUtilsService } from "#core/services/applicationUtils";
+import { backgroundSyncService } from "#core/services/backgroundSync";
+import { featuresService } from "#core/services/features";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { core } from "#core/startup/core";
 import { stringUtils } from "#core/texts/stringUtils";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
@@ -47,7 +47,7 @@ class SystemInfo extends Base {
     const data = { ...describeDevice(), ...describeApplication(), ...(config.addExtraData ? describeMore() : {}) };
     let ending = "";
     try {
-      const record = await promised<SettingsRecord | null>((answers) => settingsManager().load(answers));
+      const record = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
       if (record) Object.assign(data, config.returnAsObject ? this.describeUser(record) : readColumns(record, columns));
     } catch (exception) {
       if (isSilence(exception)) throw exception;
@@ -96,26 +96,26 @@ function describeDevice(): Data {
 
 function describeApplication(): Data {
   const data: Data = {};
-  if (features().isInitialized()) data.IsHybridMode = featureUtils.isHybridMode();
+  if (featuresService().isInitialized()) data.IsHybridMode = featureUtils.isHybridMode();
   if (!data.IsHybridMode && settingOf("MobileApplicationMode") !== undefined) {
-    data.IsOnlineMode = applicationUtils().isOnlineMode();
+    data.IsOnlineMode = applicationUtilsService().isOnlineMode();
   }
   const inService = "RunMobileSyncInService";
   if (settingOf(inService) !== undefined) data.SyncInService = systemSettings.getBooleanValue(inService);
-  const info = applicationInfo();
+  const info = applicationInfoService();
   if (info.arePropertiesInitialized()) data.RootAppDirectory = info.getProperty("RootAppDirectory");
   const version = info.getVersion()?.value;
   if (version) {
     data.ApplicationVersion = version;
     data.ApplicationMajorVersion = systemInfo.getMajorVersion(version);
   }
-  data.BackgroundSyncMode = nameOf(BackgroundSyncModes, backgroundSync().getMode()) ?? null;
+  data.BackgroundSyncMode = nameOf(BackgroundSyncModes, backgroundSyncService().getMode()) ?? null;
   return data;
 }
 
 function describeMore(): Data {
   const data: Data = {};
-  if (features().isInitialized()) {
+  if (featuresService().isInitialized()) {
     for (const name of nativeFeatures) data[stringUtils.capitalize(name)] = featureUtils[name]();
   }
   data.IsDevMode = core.isDevMode();

@@ -1,4 +1,4 @@
-import { modelUtils } from "#core/services/modelUtils";
+import { modelUtilsService } from "#core/services/modelUtils";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -48,7 +48,7 @@ function moment(change: (now: Parts) => Parts, shift: unknown): Date {
 }
 
 function recordOf(model: string, id: string | null, name: string | null): object | undefined {
-  const modelClass = modelUtils().getClass(model);
+  const modelClass = modelUtilsService().getClass(model);
   return modelClass?.create({ Id: id || GUID_EMPTY, Name: name });
 }
 

@@ -1,7 +1,7 @@
 import { ApplicationQuestions } from "#core/application/applicationQuestions";
 import { ODataSecurityException } from "#core/failures/exceptions";
 import { system } from "#core/platform/system";
-import { applicationConfig } from "#core/services/applicationConfig";
+import { applicationConfigService } from "#core/services/applicationConfig";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { compareGuids } from "#core/values/guid";
 import { systemSettings } from "#core/values/systemSettings";
@@ -12,7 +12,7 @@ import { builtInModels, systemModels } from "#data/models/systemModels";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { nativeDataService } from "#data/services/nativeDataService";
-import { webAppSettings } from "#data/services/webAppSettings";
+import { webAppSettingsService } from "#data/services/webAppSettings";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { callWebView } from "#device/native/webView";
 import { type Answers, answer, promised } from "#toolkit/answer";
@@ -65,7 +65,7 @@ class ApplicationUtils extends ApplicationQuestions {
   /** Takes the names of the simple lookups over from the configuration. */
   loadSysLookups(config: Answers): void {
     answer(config, () => {
-      root.SysLookup = applicationConfig().manifest?.SyncOptions?.SysLookupsImportConfig ?? [];
+      root.SysLookup = applicationConfigService().manifest?.SyncOptions?.SysLookupsImportConfig ?? [];
       return [];
     });
   }
@@ -78,7 +78,7 @@ class ApplicationUtils extends ApplicationQuestions {
   getSysSettingsValue(config: SettingConfig): void {
     if (this.isAppSynchronized()) {
       answer(config, () => [this.getSysSettingsValueByValueColumn(config.valueColumnName, config.code)]);
-    } else if (webAppSettings().getBooleanValue("DisableODataSystemTablesAccess", false)) {
+    } else if (webAppSettingsService().getBooleanValue("DisableODataSystemTablesAccess", false)) {
       this.getSysSettingValueByDataService(config);
     } else this.getSysSettingValueByOData(config);
   }

@@ -1,4 +1,4 @@
-import { type SqlExecutorService, sqlExecutor } from "#core/services/database";
+import { type SqlExecutorService, sqlExecutorService } from "#core/services/database";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { promised } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
@@ -9,7 +9,7 @@ interface Found {
 type Sqls = Parameters<SqlExecutorService["executeSql"]>[0]["sqls"];
 
 export const runSqls = (sqls: Sqls) =>
-  promised<unknown[]>((answers) => sqlExecutor().executeSql({ sqls, isCancelable: false, ...answers }));
+  promised<unknown[]>((answers) => sqlExecutorService().executeSql({ sqls, isCancelable: false, ...answers }));
 
 /** Tables of the database engine and of the phone. */
 const isForeign = (name: string) => /^(sqlite|android)?_/.test(name);

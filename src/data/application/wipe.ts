@@ -1,6 +1,6 @@
 import { DirectoryNotFoundException } from "#core/failures/exceptions";
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
-import { features } from "#core/services/features";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
+import { featuresService } from "#core/services/features";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { NativeTask } from "#core/vocabulary/enums";
@@ -21,9 +21,9 @@ export async function wipe(): Promise<void> {
   currentUserInfo.clear();
   // Without the switches nobody would know that the phone has such a list.
   await attempt((answers) => callerId.clearAddressBook(answers));
-  features().clear();
+  featuresService().clear();
   await nativeUtils.clearApplicationData().catch(() => {});
-  const folders = appDirectoryStructure();
+  const folders = appDirectoryStructureService();
   await removeFolder(folders.ApplicationDownloadDirectoryPath);
   await removeFolder(folders.ApplicationStructureDirectoryPath);
   await promised<void>((answers) => folders.createAppDirectoryStructure(answers));

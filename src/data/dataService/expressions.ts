@@ -7,7 +7,7 @@ import {
   QueryFunctionType,
   type QueryMacrosType,
 } from "#core/vocabulary/enums";
-import { queryFilterFactory } from "#data/services/queryFilters";
+import { queryFilterFactoryService } from "#data/services/queryFilters";
 import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
@@ -73,7 +73,7 @@ export class SubQueryExpression extends options(BaseExpression, {
   subFilters: null as unknown,
 }) {
   protected applySubFilters(filters: unknown) {
-    return filters ? queryFilterFactory().create(filters) : null;
+    return filters ? queryFilterFactoryService().create(filters) : null;
   }
 }
 

@@ -3,8 +3,8 @@ import type { ColumnType } from "#core/vocabulary/enums";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection, type ModelCollectionConfig } from "#data/queries/modelCollection";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { lookupCache } from "#data/services/lookupCache";
-import { modelCache } from "#data/services/modelCache";
+import { lookupCacheService } from "#data/services/lookupCache";
+import { modelCacheService } from "#data/services/modelCache";
 import { run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
@@ -79,7 +79,7 @@ export class BaseModel extends SavedRecord {
     const { models, columnNames, filters } = lookups;
     ModelCollection.load({
       ...oneQueryForEachModel(lookups),
-      proxy: modelCache().isEnabled() ? proxyChoice().getOfflineProxy() : null,
+      proxy: modelCacheService().isEnabled() ? proxyChoice().getOfflineProxy() : null,
       ...config,
       success: (result) => {
         for (const [place, name] of columnNames.entries()) {
@@ -136,6 +136,6 @@ export class BaseModel extends SavedRecord {
     });
     const proxy = proxyChoice().getSimpleLookupProxy(queryConfig);
     const { cancellationId, cancelled } = config ?? {};
-    lookupCache().load({ modelNames, proxy, cancellationId, success, failure, cancelled, scope });
+    lookupCacheService().load({ modelNames, proxy, cancellationId, success, failure, cancelled, scope });
   }
 }

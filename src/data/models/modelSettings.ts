@@ -1,4 +1,4 @@
-import { applicationConfig, type NamedModel } from "#core/services/applicationConfig";
+import { applicationConfigService, type NamedModel } from "#core/services/applicationConfig";
 import type { ModelEvent } from "#core/vocabulary/enums";
 
 // biome-ignore lint/suspicious/noExplicitAny: scripts know what they are given
@@ -20,5 +20,5 @@ export interface ModelSettings {
 
 /** The configuration of a model, given by its class or name. */
 export function modelSettings(model: NamedModel): ModelSettings {
-  return applicationConfig().getModelConfig(model);
+  return applicationConfigService().getModelConfig(model);
 }

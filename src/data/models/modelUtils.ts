@@ -1,8 +1,8 @@
 import { logger } from "#core/log/logger";
-import { applicationConfig } from "#core/services/applicationConfig";
-import { applicationUtils } from "#core/services/applicationUtils";
+import { applicationConfigService } from "#core/services/applicationConfig";
+import { applicationUtilsService } from "#core/services/applicationUtils";
 import { ColumnTypes, JoinType } from "#core/vocabulary/enums";
-import { modelCache } from "#data/services/modelCache";
+import { modelCacheService } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
@@ -163,7 +163,7 @@ class ModelUtils extends Base {
 
   /** Whether the model's records are kept locally, too. */
   isHybridModel(modelName: string): boolean {
-    return !applicationUtils().isOnlineMode() || modelCache().isEnabledForModel(modelName);
+    return !applicationUtilsService().isOnlineMode() || modelCacheService().isEnabledForModel(modelName);
   }
 
   isOfflineModel(modelName: string): boolean {
@@ -172,7 +172,7 @@ class ModelUtils extends Base {
 
   /** The names of the model's detail models. */
   getDefaultAssociatedModels(modelName: string): string[] {
-    return Object.keys(applicationConfig().getModelAssociationsConfigs(modelName));
+    return Object.keys(applicationConfigService().getModelAssociationsConfigs(modelName));
   }
 
   getClass(modelName: string): BaseModelClass | undefined {

@@ -1,15 +1,15 @@
-import { applicationUtils } from "#core/services/applicationUtils";
-import { features } from "#core/services/features";
+import { applicationUtilsService } from "#core/services/applicationUtils";
+import { featuresService } from "#core/services/features";
 import { DataSourceType, Proxies, ProxyType } from "#core/vocabulary/enums";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { modelCache } from "#data/services/modelCache";
+import { modelCacheService } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { service } from "#toolkit/classes/service";
 
 /** Says which proxy serves an operation; the data utilities publish these rules. */
 export class ProxyChoice extends Base {
   getOnlineProxy(): string {
-    return features().getIsEnabled("UseMobileDataService") ? Proxies.DataService : Proxies.OData;
+    return featuresService().getIsEnabled("UseMobileDataService") ? Proxies.DataService : Proxies.OData;
   }
 
   getOfflineProxy(): string {
@@ -25,14 +25,14 @@ export class ProxyChoice extends Base {
   }
 
   getSimpleLookupProxy(queryConfig?: QueryConfig | null): string | null {
-    return modelCache().isEnabled() ? this.getOfflineProxy() : this.getProxyName(queryConfig);
+    return modelCacheService().isEnabled() ? this.getOfflineProxy() : this.getProxyName(queryConfig);
   }
 
   /** The proxy that the mode asks for; none when the query leaves the choice to its caller. `scope`: a model or record. */
   getProxyName(queryConfig?: QueryConfig | null, scope?: unknown): string | null {
     if (isSystem(scope)) return this.getOfflineProxy();
     if (queryConfig && !queryConfig.autoSetProxy) return null;
-    if (!applicationUtils().isOnlineMode()) return this.getOfflineProxy();
+    if (!applicationUtilsService().isOnlineMode()) return this.getOfflineProxy();
     return queryConfig ? queryConfig.getOnlineProxy() : this.getOnlineProxy();
   }
 }

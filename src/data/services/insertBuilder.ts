@@ -12,4 +12,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const insertBuilder = service("Quovane.Sql.InsertBuilder", { buildCachingSql: () => null });
+export const insertBuilderService = service("Quovane.Sql.InsertBuilder", { buildCachingSql: () => null });

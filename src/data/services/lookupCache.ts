@@ -12,6 +12,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const lookupCache = service("Quovane.LookupCache", {
+export const lookupCacheService = service("Quovane.LookupCache", {
   load: ({ success, scope }) => success?.call(scope),
 });

@@ -1,4 +1,4 @@
-import { connection } from "#core/services/connection";
+import { connectionService } from "#core/services/connection";
 import { serverReach } from "#data/application/serverReach";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -47,9 +47,9 @@ declare module "#toolkit/classes/service" {
  * the server doesn't answer. Only lists ask the server whenever there is a connection: so it is found again.
  */
 export const isDeviceAsked = (): boolean =>
-  modelCache().isEnabled() && (!connection().isOnline() || serverReach.isLost());
+  modelCacheService().isEnabled() && (!connectionService().isOnline() || serverReach.isLost());
 
-export const modelCache = service("Quovane.core.ModelCache", {
+export const modelCacheService = service("Quovane.core.ModelCache", {
   isEnabled: () => false,
   isEnabledForModel: () => false,
   getManager: () => null,

@@ -18,6 +18,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const queryFilterConverter = service("Quovane.QueryFilterConverter", { convert: () => null });
+export const queryFilterConverterService = service("Quovane.QueryFilterConverter", { convert: () => null });
 
-export const queryFilterFactory = service("Quovane.QueryFilterFactory", { create: () => null });
+export const queryFilterFactoryService = service("Quovane.QueryFilterFactory", { create: () => null });

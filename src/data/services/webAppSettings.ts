@@ -11,6 +11,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const webAppSettings = service("Quovane.WebAppSettings", {
+export const webAppSettingsService = service("Quovane.WebAppSettings", {
   getBooleanValue: (_name, defaultValue) => defaultValue,
 });

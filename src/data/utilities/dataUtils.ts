@@ -1,5 +1,5 @@
-import { applicationConfig } from "#core/services/applicationConfig";
-import { settingsManager } from "#core/services/settingsManager";
+import { applicationConfigService } from "#core/services/applicationConfig";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
 import { bitMask } from "#core/values/bitMask";
@@ -8,7 +8,7 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { ProxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { queryFilterConverter, queryFilterFactory } from "#data/services/queryFilters";
+import { queryFilterConverterService, queryFilterFactoryService } from "#data/services/queryFilters";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
@@ -77,8 +77,8 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
 
   /** The same filters for the server's data service. */
   convertToQueryFilters(filters: unknown, modelName: string): unknown {
-    if (filters instanceof Filter) return queryFilterConverter().convert(filters, modelName);
-    return isPlainObject(filters) ? queryFilterFactory().create(filters) : filters;
+    if (filters instanceof Filter) return queryFilterConverterService().convert(filters, modelName);
+    return isPlainObject(filters) ? queryFilterFactoryService().create(filters) : filters;
   }
 
   mergeToQueryFilters(filters: unknown, modelName: string, queryFilters: unknown): unknown {
@@ -111,7 +111,7 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
   }
 
   useBatchExport(): boolean {
-    const isOn = Boolean(applicationConfig().manifest?.SyncOptions?.UseBatchExport);
+    const isOn = Boolean(applicationConfigService().manifest?.SyncOptions?.UseBatchExport);
     return isOn && serverInfo.isGreaterThanOrEqual("7.10.3");
   }
 
@@ -121,7 +121,7 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
     const text = productInfo ? JSON.stringify(productInfo).replace(/^"|"$/g, "") : "";
     currentUserInfo.productInfo = text;
     serverInfo.initialize(text);
-    settingsManager().save({ data: { ProductInfo: text }, ...answers });
+    settingsManagerService().save({ data: { ProductInfo: text }, ...answers });
   }
 
   getDataValueType(columnType: ColumnType): DataValueType {

@@ -1,8 +1,8 @@
 import type { Exception } from "#core/failures/exception";
-import { sqlExecutor } from "#core/services/database";
+import { sqlExecutorService } from "#core/services/database";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
-import { insertBuilder } from "#data/services/insertBuilder";
+import { insertBuilderService } from "#data/services/insertBuilder";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 
@@ -33,7 +33,7 @@ export class LocalCaching extends Base {
       if (ignored.has(id)) continue;
       ignored.add(id);
       ignoredRecordIds?.push(id);
-      const sql = insertBuilder().buildCachingSql(record, cacheAllColumns);
+      const sql = insertBuilderService().buildCachingSql(record, cacheAllColumns);
       if (sql) sqls.push(sql);
       if (shouldCacheLookups || cacheAllColumns) waiting.push(...lookupsOf(record).reverse());
     }
@@ -50,7 +50,7 @@ export class LocalCaching extends Base {
       const success = () => resolve({ success: true });
       const failure = (exception: Exception) => resolve({ success: false, exception });
       if (sqls.length === 0) success();
-      else sqlExecutor().executeSql({ sqls, isCancelable: false, success, failure, cancelled });
+      else sqlExecutorService().executeSql({ sqls, isCancelable: false, success, failure, cancelled });
     });
   }
 }

@@ -7,7 +7,7 @@ import { BaseProxy } from "#data/proxies/baseProxy";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { proxyUtils } from "#data/proxies/proxyUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { recordPage } from "#database/services/recordPage";
+import { recordPageService } from "#database/services/recordPage";
 import { run } from "#toolkit/answer";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import type { HasManyAssociation } from "#toolkit/records/association";
@@ -169,7 +169,7 @@ export class OfflineReader extends BaseProxy {
     for (const { name, association, model, queryConfig } of this.getAssociations()) {
       const byOwner = Filter.create({ property: association.foreignKey, value: this.recordId ?? null });
       const own = (association as { filters?: Filter | null }).filters;
-      const top = recordPage().getColumnSetConfig(this.modelClass.getName(), name).pagingConfig?.top;
+      const top = recordPageService().getColumnSetConfig(this.modelClass.getName(), name).pagingConfig?.top;
       const columnMap: ColumnMap = new Map();
       this.columnMaps.push({ association: name, columnMap });
       const filter = own ? Filter.group([byOwner, own]) : byOwner;

@@ -1,7 +1,7 @@
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
-import { busyMask } from "#core/services/busyMask";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
+import { busyMaskService } from "#core/services/busyMask";
 import type { BaseModelClass } from "#data/models/baseModel";
-import { revisionManager } from "#database/services/revisionManager";
+import { revisionManagerService } from "#database/services/revisionManager";
 import { File } from "#device/files/file";
 import { type Answers, answer, endSilently, promised } from "#toolkit/answer";
 import { Base, further } from "#toolkit/classes/base";
@@ -28,15 +28,15 @@ export class MetadataManagerFactory extends Base {
 
   /** A revision without its list of models is broken: the application goes back to the one before, and nobody is answered. */
   createFromRevision(config: RevisionConfig): void {
-    const list = appDirectoryStructure().getAppMetadataFilePathForRevision(config.revision);
-    const { metadata: folder } = appDirectoryStructure().getAppStructurePathConfigForRevision(config.revision);
+    const list = appDirectoryStructureService().getAppMetadataFilePathForRevision(config.revision);
+    const { metadata: folder } = appDirectoryStructureService().getAppStructurePathConfigForRevision(config.revision);
     answer(config, async () => {
       let names: string[];
       try {
         names = (await readJson<{ models: string[] }>(list)).models;
       } catch {
-        busyMask().hide();
-        revisionManager().revertToPrevious();
+        busyMaskService().hide();
+        revisionManagerService().revertToPrevious();
         return endSilently();
       }
       this.totalMetadataFiles = names.length;

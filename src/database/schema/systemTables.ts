@@ -1,4 +1,4 @@
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -36,7 +36,10 @@ class ApplicationStructureInitializer extends Base {
 
   createAppDirectoryStructure(): Promise<void> {
     return promised((answers) =>
-      appDirectoryStructure().createAppDirectoryStructure({ ...answers, success: () => answers.success(undefined) }),
+      appDirectoryStructureService().createAppDirectoryStructure({
+        ...answers,
+        success: () => answers.success(undefined),
+      }),
     );
   }
 

@@ -11,4 +11,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const recordPage = service("Quovane.sdk.RecordPage", { getColumnSetConfig: () => ({}) });
+export const recordPageService = service("Quovane.sdk.RecordPage", { getColumnSetConfig: () => ({}) });

@@ -11,4 +11,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const revisionManager = service("Quovane.RevisionManager", { revertToPrevious: () => {} });
+export const revisionManagerService = service("Quovane.RevisionManager", { revertToPrevious: () => {} });

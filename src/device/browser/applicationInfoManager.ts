@@ -2,7 +2,7 @@ import { servicePaths } from "#core/addresses/servicePaths";
 import { ServerNotReachableException, ServiceUnavailableException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { NativeSystemFeature, ResponseStatusCodes, WebRequestTimeouts } from "#core/vocabulary/enums";
-import { ajax, type WebResponse } from "#device/services/ajax";
+import { ajaxService, type WebResponse } from "#device/services/ajax";
 import { type Answers, run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
 import { succeed } from "./fixedAnswers";
@@ -19,7 +19,7 @@ define("Quovane.nativeApi.WebKitApplicationInfoManager", {
 
   /** A server of ours answers the probe with nothing at all; anything else is another server. */
   validateUrl({ url, success, failure, scope }: { url: string } & Answers<[string]>) {
-    ajax().request({
+    ajaxService().request({
       url: url + probe,
       timeout: WebRequestTimeouts.Ajax,
       success: ({ status, responseText }) => {

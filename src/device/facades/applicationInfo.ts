@@ -1,5 +1,5 @@
 import { Version } from "#core/values/version";
-import { appStore } from "#device/services/appStore";
+import { appStoreService } from "#device/services/appStore";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { staticFacade } from "./facade";
@@ -105,6 +105,6 @@ export class ApplicationInfo extends staticFacade<Operations>({
   }
 
   static checkAppStoreVersion(config: object): void {
-    appStore().checkForUpdate(config);
+    appStoreService().checkForUpdate(config);
   }
 }

@@ -1,6 +1,6 @@
 import { featureUtils } from "#core/application/featureUtils";
 import { system } from "#core/platform/system";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published, singleton } from "#toolkit/classes/publish";
@@ -45,7 +45,7 @@ class CallerId extends objectFacade<CallerIdManager>({ calls: ["updateAddressBoo
 
   isSupported(): boolean {
     const isPhone = system.name === "iOS" && system.isPhone;
-    return isPhone && features().getIsEnabled("UseMobileCallerId") && featureUtils.useDataService();
+    return isPhone && featuresService().getIsEnabled("UseMobileCallerId") && featureUtils.useDataService();
   }
 
   setDataLoader(className: string | null): void {

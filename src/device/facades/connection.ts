@@ -6,7 +6,7 @@ import {
   ResponseStatusCodes,
   WebRequestTimeouts,
 } from "#core/vocabulary/enums";
-import { ajax } from "#device/services/ajax";
+import { ajaxService } from "#device/services/ajax";
 import { type Answers, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { staticFacade } from "./facade";
@@ -35,7 +35,7 @@ export class Connection extends staticFacade<ConnectionManager>({
 
   /** Asks whether the server answers. */
   static ping({ serverUrl, success, failure, cancelled, scope }: { serverUrl?: string } & Answers): void {
-    ajax().request({
+    ajaxService().request({
       url: `${encodeServiceUrl(servicePaths.MsgUtilServiceUrl, false, serverUrl)}Ping`,
       timeout: WebRequestTimeouts.Ajax,
       success: ({ status, responseText }) => {

@@ -1,4 +1,4 @@
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { Directory } from "#device/files/directory";
 import type { FileSystemEntry } from "#device/files/fileSystemEntry";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
@@ -39,7 +39,7 @@ class FileLogger extends objectFacade<FileLoggerManager>({ calls: ["log", "getDe
 
   /** None before start-up has made the folder: without its name these would be the device's other files. */
   private async getEntries(): Promise<FileSystemEntry[]> {
-    const name = appDirectoryStructure().ApplicationLogDirectoryPath;
+    const name = appDirectoryStructureService().ApplicationLogDirectoryPath;
     return name ? promised((answers) => Directory.getEntries({ name, ...answers })) : [];
   }
 }

@@ -1,5 +1,5 @@
 import { combinePath } from "#core/addresses/serverAddress";
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { genGuid } from "#core/values/guid";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -10,7 +10,7 @@ export const { getDownloadPath, toAbsoluteUrl, toRelativeUrl, createUniqueDownlo
   {
     /** The folder of downloads, or a path below it. */
     getDownloadPath(...parts: string[]): string {
-      return combinePath(appDirectoryStructure().ApplicationDownloadDirectoryPath ?? "", ...parts);
+      return combinePath(appDirectoryStructureService().ApplicationDownloadDirectoryPath ?? "", ...parts);
     },
 
     /**
@@ -18,7 +18,7 @@ export const { getDownloadPath, toAbsoluteUrl, toRelativeUrl, createUniqueDownlo
      * updates: an address below an earlier root is put below the current one.
      */
     toAbsoluteUrl<T extends string | null | undefined>(url: T): T | string {
-      const { ApplicationFullRootPath: root, ApplicationDataDirectoryPath: data } = appDirectoryStructure();
+      const { ApplicationFullRootPath: root, ApplicationDataDirectoryPath: data } = appDirectoryStructureService();
       if (url === null || url === undefined || (root && url.startsWith(root))) return url;
       const start = data && /^(filesystem:)?file:\/\//.test(url) ? url.indexOf(`${data}/`) : -1;
       const path = start < 0 ? url : url.slice(start);
@@ -27,7 +27,7 @@ export const { getDownloadPath, toAbsoluteUrl, toRelativeUrl, createUniqueDownlo
 
     /** The path to store for an address. */
     toRelativeUrl(url: string): string {
-      return url.replace(appDirectoryStructure().ApplicationFullRootPath || "", () => "");
+      return url.replace(appDirectoryStructureService().ApplicationFullRootPath || "", () => "");
     },
 
     /** Makes a folder of its own for a download. */

@@ -1,6 +1,6 @@
 import { FileSystemException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { findText } from "#core/texts/texts";
 import { nameOf, valueNamed } from "#core/vocabulary/enumeration";
 import { LogDestination, LogSeverityLevel } from "#core/vocabulary/enums";
@@ -129,7 +129,9 @@ export class FileSystemManager extends Base {
 
   /** How often a failed step is tried again when its caller doesn't say. */
   static getMaxAttempts(): number {
-    return features().isInitialized() && features().getIsEnabled("UseMobileFileSystemResilienceMode") ? 5 : 0;
+    return featuresService().isInitialized() && featuresService().getIsEnabled("UseMobileFileSystemResilienceMode")
+      ? 5
+      : 0;
   }
 
   /** Runs a failed step once more, or reports its failure when all tries are used up. */

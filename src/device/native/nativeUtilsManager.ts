@@ -1,6 +1,6 @@
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import type { NativeUtilsManager } from "#device/facades/nativeUtils";
 import { callPlugin, plugin } from "#device/plugins/bridge";
 import { type Answers, answer, run } from "#toolkit/answer";
@@ -23,7 +23,7 @@ class HybridNativeUtilsManager extends Base implements NativeUtilsManager {
   }
 
   getCertificatePaths(config: Answers<[string[]]>): void {
-    const { ApplicationFullRootPath, ApplicationDataDirectoryPath } = appDirectoryStructure();
+    const { ApplicationFullRootPath, ApplicationDataDirectoryPath } = appDirectoryStructureService();
     const root = ApplicationFullRootPath ?? "";
     const folder = platform.isIOS ? root : root + (ApplicationDataDirectoryPath ?? "");
     answer(config, async () => [await callNamed<string[]>(name, "getCertificatePaths", [folder])]);

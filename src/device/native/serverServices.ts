@@ -1,6 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { exceptionParser } from "#core/services/exceptionParser";
+import { exceptionParserService } from "#core/services/exceptionParser";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import type { RecoveryRequest, ServerServices } from "#device/facades/nativeServices";
 import { callPlugin, plugin } from "#device/plugins/bridge";
@@ -10,7 +10,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
 function loggedException(error: unknown): Exception {
-  const exception = exceptionParser().getException(error);
+  const exception = exceptionParserService().getException(error);
   logger.error(exception);
   return exception;
 }

@@ -1,4 +1,4 @@
-import { exceptionParser } from "#core/services/exceptionParser";
+import { exceptionParserService } from "#core/services/exceptionParser";
 import type {
   AuthEngineManager,
   CookieManager,
@@ -93,7 +93,7 @@ class HybridAuthEngineManager extends Base implements AuthEngineManager {
   }
 
   callFailure({ failure, scope }: Answers, _methodName: string, error: unknown): void {
-    run(failure, scope, [exceptionParser().getException(error)]);
+    run(failure, scope, [exceptionParserService().getException(error)]);
   }
 }
 

@@ -1,5 +1,5 @@
-import { applicationUtils } from "#core/services/applicationUtils";
-import { busyMask } from "#core/services/busyMask";
+import { applicationUtilsService } from "#core/services/applicationUtils";
+import { busyMaskService } from "#core/services/busyMask";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
@@ -107,7 +107,7 @@ export class BaseRouterManager extends Base {
 
   /** A press of the back button: presses that follow too soon, or come while the application is busy, don't count. */
   onEventBack(): void {
-    if (this.delay || busyMask().isMasked()) return;
+    if (this.delay || busyMaskService().isMasked()) return;
     this.delay = true;
     this.delayEnd.start(backPause);
     this.back();
@@ -132,7 +132,7 @@ export class HybridRouterManager extends BaseRouterManager {
 
   onDeviceBackButtonTap(): boolean {
     if (!this.shouldCloseApp()) this.onEventBack();
-    else if (!this.isBackLocked) applicationUtils().exitApplication();
+    else if (!this.isBackLocked) applicationUtilsService().exitApplication();
     return true;
   }
 }

@@ -32,6 +32,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const ajax = service("Quovane.Ajax", {
+export const ajaxService = service("Quovane.Ajax", {
   request: ({ failure }) => failure?.({ status: 0 }),
 });

@@ -14,4 +14,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const appStore = service("Quovane.nativeApi.AppStore", { checkForUpdate: () => {}, openAppStore: () => {} });
+export const appStoreService = service("Quovane.nativeApi.AppStore", {
+  checkForUpdate: () => {},
+  openAppStore: () => {},
+});

@@ -12,6 +12,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const entityData = service("Quovane.service.EntityData", {
+export const entityDataService = service("Quovane.service.EntityData", {
   prototype: { createExceptionFromResponse: (response) => serviceUtils.getExceptionFromResponse(response) },
 });

@@ -2,8 +2,8 @@ import { type ServiceResponse, serviceUtils } from "#core/responses/serviceUtils
 import { AjaxResponseTypes, WebRequestTimeouts } from "#core/vocabulary/enums";
 import { File } from "#device/files/file";
 import { toRelativeUrl } from "#device/files/filePaths";
-import { ajax, type WebRequest, type WebResponse } from "#device/services/ajax";
-import { entityData } from "#device/services/entityData";
+import { ajaxService, type WebRequest, type WebResponse } from "#device/services/ajax";
+import { entityDataService } from "#device/services/entityData";
 import { answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -41,9 +41,9 @@ class WebKitFileTransferManager extends Base implements FileTransferManager {
 async function request(config: Omit<WebRequest, "timeout">): Promise<WebResponse> {
   const transfer = { ...config, timeout: WebRequestTimeouts.File, isCancelable: false };
   try {
-    return await promised((answers) => ajax().request({ ...transfer, ...answers }));
+    return await promised((answers) => ajaxService().request({ ...transfer, ...answers }));
   } catch (response) {
-    throw entityData().prototype.createExceptionFromResponse(response as ServiceResponse);
+    throw entityDataService().prototype.createExceptionFromResponse(response as ServiceResponse);
   }
 }
 

@@ -2,8 +2,8 @@ import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOperation";
-import { features } from "#core/services/features";
-import { messageBox } from "#core/services/messageBox";
+import { featuresService } from "#core/services/features";
+import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { ModelEvents, ProxyType, SyncPriority } from "#core/vocabulary/enums";
@@ -13,8 +13,8 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { lookupCache } from "#data/services/lookupCache";
-import { type ModelCacheManager, modelCache } from "#data/services/modelCache";
+import { lookupCacheService } from "#data/services/lookupCache";
+import { type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
 import { Association } from "#data/stores/association";
 import { type ChangeOperations, dataUtils } from "#data/utilities/dataUtils";
 import { router } from "#device/router/router";
@@ -104,13 +104,13 @@ export class BaseModelPage extends options(BasePage, {
   }
 
   onViewError(exception: Exception): void {
-    messageBox().showException(exception);
+    messageBoxService().showException(exception);
   }
 
   /** For a page that can't go on: it is left when the user has read why, unless it is by then. */
   defaultExceptionHandler(exception: Exception): void {
     const item = this.getPageHistoryItem();
-    messageBox().showException(exception, () => {
+    messageBoxService().showException(exception, () => {
       if (this.getPageHistoryItem() === item) router.back();
     });
   }
@@ -203,7 +203,7 @@ export class BaseModelPage extends options(BasePage, {
     const { RequiredModels: required } = applicationConfig.getModelConfig(model);
     const modelNames = (Array.isArray(required) ? required : []).filter((name) => model.isSimpleLookup(name));
     const proxy = dataUtils.getSimpleLookupProxy(this.getLookupsQueryConfig());
-    lookupCache().load({ modelNames, proxy, ...request });
+    lookupCacheService().load({ modelNames, proxy, ...request });
   }
 
   addModelAssociations(): void {
@@ -293,7 +293,7 @@ export class BaseModelPage extends options(BasePage, {
   getDataCacheManager(): ModelCacheManager | null {
     const parent = this.getParentRecord();
     const parentConfig = parent && { modelName: parent.modelName, recordId: parent.getId() };
-    return modelCache().getManager(this.getModelName(), parentConfig);
+    return modelCacheService().getManager(this.getModelName(), parentConfig);
   }
 
   canUseCache(): boolean {
@@ -320,7 +320,7 @@ export class BaseModelPage extends options(BasePage, {
   // Changes made offline
 
   initializeModelHandlers(): void {
-    if (applicationUtils.isOnlineMode() || !features().getIsEnabled("UseMobileOfflineAutoExport")) return;
+    if (applicationUtils.isOnlineMode() || !featuresService().getIsEnabled("UseMobileOfflineAutoExport")) return;
     for (const event of [ModelEvents.AfterInsert, ModelEvents.AfterUpdate, ModelEvents.AfterDelete]) {
       EventManager.addHandler(this.modelClass, event, "autoExport", this.runExportIfNeededOnModelEvent);
     }

@@ -1,7 +1,7 @@
 import { getCurrentViewMode, getMainController } from "#core/application/pageOpening";
 import { logger } from "#core/log/logger";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
-import { analytics } from "#core/services/analytics";
+import { analyticsService } from "#core/services/analytics";
 import { ActionIcons, type ViewMode, ViewModes } from "#core/vocabulary/pages";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import { BaseModel } from "#data/models/baseModel";
@@ -271,7 +271,7 @@ export class BasePage extends options(Controller, { pageId: null as string | nul
   }
 
   trackAnalyticsEvent(config?: PageEvent | null): void {
-    analytics().trackEvent(this.getAnalyticsEventProperties(config));
+    analyticsService().trackEvent(this.getAnalyticsEventProperties(config));
   }
 
   // End

@@ -1,7 +1,7 @@
 import { addController, getCurrentViewMode } from "#core/application/pageOpening";
 import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOperation";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { ViewModes } from "#core/vocabulary/pages";
 import type { OperationConfig } from "#data/utilities/recordUtils";
@@ -263,7 +263,7 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   }
 
   isPageCacheEnabled(): boolean {
-    return features().getIsEnabled("UseMobilePageCache");
+    return featuresService().getIsEnabled("UseMobilePageCache");
   }
 
   isPageCacheable(pageSchemaName: string): boolean {

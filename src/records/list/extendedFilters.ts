@@ -2,7 +2,7 @@ import type { ExtendedFiltersPicker } from "#controls/filters/extendedFiltersPic
 import type { FilterColumn, FilterColumns, FilterValues } from "#controls/filters/filterColumn";
 import type { Exception } from "#core/failures/exception";
 import { serializer } from "#core/serializing/serializer";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { constants } from "#core/vocabulary/constants";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -33,7 +33,7 @@ export class ExtendedFilters extends Base {
   }
 
   getIsExtendedFiltersEnabled(this: ListPage): boolean {
-    return features().getIsEnabled("UseMobileQuickFilters") && this.hasFilterModules();
+    return featuresService().getIsEnabled("UseMobileQuickFilters") && this.hasFilterModules();
   }
 
   // The form

@@ -5,8 +5,8 @@ import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException, ServerException } from "#core/failures/exceptions";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
 import { serializer } from "#core/serializing/serializer";
-import { connection } from "#core/services/connection";
-import { messageBox } from "#core/services/messageBox";
+import { connectionService } from "#core/services/connection";
+import { messageBoxService } from "#core/services/messageBox";
 import { constants } from "#core/vocabulary/constants";
 import type { FolderType } from "#core/vocabulary/pages";
 import { type AbstractFoldersData, makeProvider } from "#data/application/listProviders";
@@ -48,7 +48,7 @@ export class ListFolders extends Base {
     const request = ++this.newestFolderRequest;
     const isNewest = () => request === this.newestFolderRequest;
     const { folder } = this;
-    if (!folder || !connection().isOnline()) {
+    if (!folder || !connectionService().isOnline()) {
       this.dropFolder();
       return null;
     }
@@ -100,7 +100,7 @@ export class ListFolders extends Base {
     const exception = await this.initializeFolderFilters();
     if (this.isDestroyed || request !== this.newestFolderRequest) return;
     if (exception) {
-      messageBox().showException(exception);
+      messageBoxService().showException(exception);
       return;
     }
     this.updateResultPanel();
@@ -194,7 +194,7 @@ export class ListFolders extends Base {
     if (success) return;
     const exception = operation.getError() as Exception;
     const response = exception instanceof ServerException ? (exception.response as { responseText?: unknown }) : null;
-    if (!String(response?.responseText).includes("ItemNotFoundException")) messageBox().showException(exception);
+    if (!String(response?.responseText).includes("ItemNotFoundException")) messageBoxService().showException(exception);
   }
 }
 

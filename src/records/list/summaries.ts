@@ -1,5 +1,5 @@
 import { logger } from "#core/log/logger";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { constants } from "#core/vocabulary/constants";
 import { ProxyType } from "#core/vocabulary/enums";
 import { type AbstractSummariesData, makeProvider, type SummaryItem } from "#data/application/listProviders";
@@ -14,7 +14,7 @@ import type { ListPage } from "./listPage";
 /** Totals over the records of the list, above it. */
 export class ListSummaries extends Base {
   shouldUseSummaries(this: ListPage): boolean {
-    return features().getIsEnabled("UseMobileSummaries") && this.filterPanelHasAnyModule();
+    return featuresService().getIsEnabled("UseMobileSummaries") && this.filterPanelHasAnyModule();
   }
 
   getSummariesDataInstance(this: ListPage): AbstractSummariesData {

@@ -8,7 +8,7 @@ import type { CardViewMode } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { isDeviceAsked, modelCache } from "#data/services/modelCache";
+import { isDeviceAsked, modelCacheService } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { BaseModelPage } from "#pages/base/baseModelPage";
@@ -277,7 +277,7 @@ export class BaseRecordPage
     const manager = this.getDataCacheManager();
     let isCached = Boolean(manager && recordId) && (await manager?.getIsRecordCached(recordId)) === true;
     if (manager && recordId && !isCached && this.isDetail() && isDeviceAsked()) {
-      isCached = (await modelCache().getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
+      isCached = (await modelCacheService().getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
     }
     this.setUseCache(isCached);
   }

@@ -3,7 +3,7 @@ import type { RecordField } from "#controls/record/fields";
 import { openEditPage } from "#core/application/pageOpening";
 import { type CardViewMode, ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
-import { isDeviceAsked, modelCache } from "#data/services/modelCache";
+import { isDeviceAsked, modelCacheService } from "#data/services/modelCache";
 import type { BaseStore } from "#data/stores/baseStore";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
@@ -87,7 +87,7 @@ export class RecordFields extends Base {
 
   /** Without a connection a lookup offers what is kept on the device. */
   onLookupStoreBeforeLoad(this: BaseRecordPage, _field: RecordField, store: BaseStore): void {
-    if (modelCache().isEnabled()) store.setConfig({ proxyType: isDeviceAsked() ? ProxyType.Offline : null });
+    if (modelCacheService().isEnabled()) store.setConfig({ proxyType: isDeviceAsked() ? ProxyType.Offline : null });
   }
 
   /** A record that the user adds from a lookup becomes the lookup's value. */

@@ -8,7 +8,7 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { isDeviceAsked, type ModelCacheManager, modelCache } from "#data/services/modelCache";
+import { isDeviceAsked, type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
@@ -145,7 +145,7 @@ export class RecordSaving extends Base {
   keepIfNew(this: BaseRecordPage, saving: Saving): void {
     const { modelName, phantom } = saving.record;
     if (!phantom) return;
-    saving.keeper = this.isDetail() && isDeviceAsked() ? modelCache().getManager(modelName) : null;
+    saving.keeper = this.isDetail() && isDeviceAsked() ? modelCacheService().getManager(modelName) : null;
     if (saving.keeper || this.shouldPutToCache()) this.setUseCache(true);
   }
 
@@ -157,7 +157,7 @@ export class RecordSaving extends Base {
     performanceCounter.start(this.getSaveDataCounterKey());
     this.keepIfNew(saving);
     const isMaybeSent = sent.has(record);
-    saving.isSent = modelCache().isEnabled() && !this.getUseCache();
+    saving.isSent = modelCacheService().isEnabled() && !this.getUseCache();
     if (saving.isSent && record.phantom) sent.add(record);
     record.save({
       ...savedForSure,

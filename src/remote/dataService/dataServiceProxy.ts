@@ -15,7 +15,7 @@ import { proxyUtils } from "#data/proxies/proxyUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { Association } from "#data/stores/association";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { recordPage } from "#database/services/recordPage";
+import { recordPageService } from "#database/services/recordPage";
 import { classOf } from "#database/sql/models";
 import { completeQueries } from "#remote/entityData/completeQuery";
 import { associationsOf } from "#remote/entityData/requests";
@@ -228,7 +228,7 @@ export class DataServiceProxy extends BaseOnlineProxy {
   }
 
   createAssociationSelectQuery(association: HasManyAssociation, queryConfig: QueryConfig): SelectQuery {
-    const { pagingConfig } = recordPage().getColumnSetConfig(this.getModelName(), association.getName());
+    const { pagingConfig } = recordPageService().getColumnSetConfig(this.getModelName(), association.getName());
     const filters = this.createAssociationFilters(association);
     return QueryBuilder.create({ queryConfig, filters, rowCount: pagingConfig?.top ?? null }).buildSelect();
   }

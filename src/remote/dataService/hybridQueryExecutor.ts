@@ -1,5 +1,5 @@
 import { logger } from "#core/log/logger";
-import { exceptionParser } from "#core/services/exceptionParser";
+import { exceptionParserService } from "#core/services/exceptionParser";
 import { DataSourceType } from "#core/vocabulary/enums";
 import { callPlugin } from "#device/plugins/bridge";
 import { Base } from "#toolkit/classes/base";
@@ -47,7 +47,7 @@ export class HybridQueryExecutorManager extends Base {
         end();
       },
       (error) => {
-        const exception = exceptionParser().getException(error);
+        const exception = exceptionParserService().getException(error);
         logger.error(exception);
         failure.call(scope, exception);
         end();
@@ -61,7 +61,7 @@ export class HybridQueryExecutorManager extends Base {
         }
         waiting.push(callback);
         callPlugin(service, "abort", { key: parameters.key }).catch((error) =>
-          logger.error(exceptionParser().getException(error)),
+          logger.error(exceptionParserService().getException(error)),
         );
       },
     };

@@ -1,7 +1,7 @@
 import { PluginException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { dataServiceUtils } from "#core/responses/dataServiceUtils";
-import { exceptionParser } from "#core/services/exceptionParser";
+import { exceptionParserService } from "#core/services/exceptionParser";
 import { BasePlatformClass } from "#device/facades/basePlatformClass";
 import { callPlugin } from "#device/plugins/bridge";
 import type { SendingConfig } from "#remote/requests/requestItem";
@@ -38,7 +38,7 @@ export class HybridDataServiceManager extends Base {
       try {
         return [await callPlugin("QVDataServicePlugin", "querySysSetting", code)];
       } catch (error) {
-        const exception = exceptionParser().getException(error);
+        const exception = exceptionParserService().getException(error);
         logger.error(exception);
         throw exception;
       }

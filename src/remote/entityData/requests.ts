@@ -3,7 +3,7 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
-import { recordPage } from "#database/services/recordPage";
+import { recordPageService } from "#database/services/recordPage";
 import { classOf } from "#database/sql/models";
 import type { HasManyAssociation } from "#toolkit/records/association";
 import type { Associations } from "#toolkit/records/associations";
@@ -70,7 +70,7 @@ export function readRequests({ queryConfig, recordId, ...reading }: Reading): En
     const { foreignKey, filters } = association as HasManyAssociation & { filters?: Filter | null };
     const byOwner = Filter.create({ property: foreignKey, value: recordId ?? null });
     const filter = filters ? Filter.group([byOwner, filters]) : byOwner;
-    const { pagingConfig } = recordPage().getColumnSetConfig(model.getName(), association.getName());
+    const { pagingConfig } = recordPageService().getColumnSetConfig(model.getName(), association.getName());
     return get(readAddress({ queryConfig, filter, paging: pagingConfig ?? { top: AllRecords } }));
   });
   return [get(readAddress({ queryConfig, recordId, ...reading })), ...details];

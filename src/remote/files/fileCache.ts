@@ -1,6 +1,6 @@
 import { combinePath } from "#core/addresses/serverAddress";
 import { NoInternetConnectionException } from "#core/failures/exceptions";
-import { connection } from "#core/services/connection";
+import { connectionService } from "#core/services/connection";
 import { type ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
@@ -111,7 +111,7 @@ export const fileCache = {
     const { binaryColumnValue: url, ...file } = addIfNotExist as NonNullable<typeof addIfNotExist>;
     const { success, failure, cancelled, scope } = answers;
     const owner = isCompatible ? { id: String(id), url } : { fileRecord };
-    connection().isConnected((isConnected) => {
+    connectionService().isConnected((isConnected) => {
       if (isConnected) fileCache.add({ ...file, ...owner, cancellationId, success, failure, cancelled, scope });
       else run(failure, scope, [NoInternetConnectionException.create()]);
     });

@@ -2,8 +2,8 @@ import { encodeAddress } from "#core/addresses/addresses";
 import { encodeServiceUrl, isLocalUrl } from "#core/addresses/serverAddress";
 import { servicePaths } from "#core/addresses/servicePaths";
 import { featureUtils } from "#core/application/featureUtils";
-import { applicationConfig } from "#core/services/applicationConfig";
-import { features } from "#core/services/features";
+import { applicationConfigService } from "#core/services/applicationConfig";
+import { featuresService } from "#core/services/features";
 import { isEmptyGuid } from "#core/values/guid";
 import { ImageCachingMode } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -47,8 +47,9 @@ class Images extends Base {
 
   /** The icon of a module, else that of all modules without one. */
   getModuleImageUrl(moduleName: string): string | null {
-    const { manifest } = applicationConfig();
-    const id = applicationConfig().getModuleConfig(moduleName)?.IconV2?.ImageId || manifest?.DefaultModuleImageIdV2;
+    const { manifest } = applicationConfigService();
+    const id =
+      applicationConfigService().getModuleConfig(moduleName)?.IconV2?.ImageId || manifest?.DefaultModuleImageIdV2;
     return id ? this.getBase64ImageUrlByImageId(id) : null;
   }
 
@@ -82,7 +83,7 @@ class Images extends Base {
   }
 
   getCachingMode(): number {
-    const isOn = features().getIsEnabled("UseMobileImageFileSystemCache") && applicationUtils.isOnlineMode();
+    const isOn = featuresService().getIsEnabled("UseMobileImageFileSystemCache") && applicationUtils.isOnlineMode();
     return isOn ? ImageCachingMode.FileSystem : ImageCachingMode.Default;
   }
 

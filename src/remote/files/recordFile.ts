@@ -1,5 +1,5 @@
 import { isLocalUrl } from "#core/addresses/serverAddress";
-import { busyMask } from "#core/services/busyMask";
+import { busyMaskService } from "#core/services/busyMask";
 import { text } from "#core/texts/texts";
 import type { BaseModel } from "#data/models/baseModel";
 import { type Answers, answer, promised } from "#toolkit/answer";
@@ -21,14 +21,15 @@ export const { downloadRecordFile } = replaceable("Quovane.util", {
     answer(config, () => (typeof address === "string" && isLocalUrl(address) ? [address, record] : download()));
 
     async function download(): Promise<[string | null | undefined, BaseModel]> {
-      busyMask().show();
-      const progress = (percent: number) => busyMask().setMessage(text("Sys.DownloadProgress.Template", percent));
+      busyMaskService().show();
+      const progress = (percent: number) =>
+        busyMaskService().setMessage(text("Sys.DownloadProgress.Template", percent));
       const addIfNotExist = { fileName, fileColumnName, progress };
       const get = { fileRecord: record, addIfNotExist };
       try {
         return [await promised((answers) => fileCache.get({ ...get, ...answers })), record];
       } finally {
-        busyMask().hide();
+        busyMaskService().hide();
       }
     }
   },

@@ -7,7 +7,7 @@ import { builtInModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { systemData } from "#database/local/systemData";
-import { pushNotification } from "#remote/services/pushNotification";
+import { pushNotificationService } from "#remote/services/pushNotification";
 import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer";
 
 const model = builtInModels.PushNotificationToken;
@@ -96,7 +96,7 @@ export const pushToken = {
   /** Before the user signs out: from then on the device hears of nothing that is meant for the user. */
   eraseToken(config: Answers): void {
     answer(config, async () => {
-      const token = pushNotification().getToken();
+      const token = pushNotificationService().getToken();
       if (!token) return [];
       const queryConfig = () => QueryConfig.create({ modelName, autoSetProxy: false });
       const erase = (row: BaseModel) => {

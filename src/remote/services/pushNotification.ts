@@ -13,7 +13,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const pushNotification = service("Quovane.nativeApi.PushNotification", {
+export const pushNotificationService = service("Quovane.nativeApi.PushNotification", {
   initialize: () => {},
   getToken: () => null,
 });

@@ -1,4 +1,4 @@
-import { busyMask } from "#core/services/busyMask";
+import { busyMaskService } from "#core/services/busyMask";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ClientCertificateManager } from "#device/facades/clientCertificateManager";
@@ -37,7 +37,7 @@ export class CertificateLoginProvider extends PageLoginProvider {
 
   static override clearAuthData({ filePath, password, success, scope }: ClearConfig): void {
     const done = () => {
-      busyMask().hide();
+      busyMaskService().hide();
       run(success, scope, []);
     };
     if (filePath && password) ClientCertificateManager.remove({ filePath, password, success: done, failure: done });

@@ -1,5 +1,5 @@
 import { platform } from "#core/platform/platform";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AuthEngine } from "#device/facades/signInServices";
@@ -25,7 +25,7 @@ export class InternalLoginProvider extends PageLoginProvider {
   }
 
   static override shouldUseNative(): boolean {
-    return !platform.isWebKit && features().getIsEnabled("UseMobileNativeInternalLoginProvider");
+    return !platform.isWebKit && featuresService().getIsEnabled("UseMobileNativeInternalLoginProvider");
   }
 
   override signIn(config: Answers): void {

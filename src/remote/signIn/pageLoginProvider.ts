@@ -1,4 +1,4 @@
-import { busyMask } from "#core/services/busyMask";
+import { busyMaskService } from "#core/services/busyMask";
 import { router } from "#device/router/router";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { further } from "#toolkit/classes/base";
@@ -23,7 +23,7 @@ export abstract class PageLoginProvider extends BaseLoginProvider {
   authenticate(): void {
     const config: LoginConfig = this.initialConfig;
     answer({ ...config, success: config.success ?? (() => router.back()) }, async () => {
-      const mask = config.authOnly ? null : busyMask();
+      const mask = config.authOnly ? null : busyMaskService();
       // A second tap while the server thinks about the first is none.
       mask?.show();
       try {

@@ -1,5 +1,5 @@
 import { addController, removeController } from "#core/application/pageOpening";
-import { viewport } from "#core/services/viewport";
+import { viewportService } from "#core/services/viewport";
 import { NativeStatusBarStyle } from "#core/vocabulary/enums";
 import { statusBarManager } from "#device/facades/statusBarManager";
 
@@ -21,7 +21,7 @@ export class SignInPage {
     leaving.get(this.name)?.();
     statusBarManager.setContentStyle(NativeStatusBarStyle.Light);
     addController(`Quovane.controller.${this.name}`, { options: { listeners } });
-    const screen = viewport();
+    const screen = viewportService();
     this.viewBelow = screen.activeItem;
     screen.animateActiveItem({ xclass: `Quovane.view.${this.name}` }, { type: "slide", direction: "left" });
     this.view = screen.activeItem;
@@ -38,6 +38,6 @@ export class SignInPage {
       removeController(`Quovane.controller.${this.name}`);
     };
     leaving.set(this.name, end);
-    viewport().animateActiveItem(viewBelow, { type: "slide", direction: "right" }, end);
+    viewportService().animateActiveItem(viewBelow, { type: "slide", direction: "right" }, end);
   }
 }

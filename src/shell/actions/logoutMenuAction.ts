@@ -12,11 +12,11 @@ import { syncService } from "#device/facades/syncService";
 import { BaseMenuAction } from "#pages/actions/menuActions";
 import { loginManager } from "#remote/signIn/loginManager";
 import { features } from "#structure/features";
-import { appSyncModule } from "#sync/services/syncModules";
+import { appSyncModuleService } from "#sync/services/syncModules";
 import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { erasePushToken } from "../pushToken";
-import { dynamicLink } from "../services/dynamicLink";
+import { dynamicLinkService } from "../services/dynamicLink";
 
 /** Signs the user out and leaves nothing of them on the device but the server's address. */
 @published("Quovane.core.action.LogoutMenuAction", { also: ["Quovane.LogoutMenuAction"] })
@@ -39,7 +39,7 @@ export class LogoutMenuAction extends BaseMenuAction {
   /** Once the user has agreed nothing stops it: each step is taken, whatever came of the one before. */
   private async signOut(): Promise<void> {
     // A synchronization would sign in again.
-    appSyncModule().stop();
+    appSyncModuleService().stop();
     await attempt((answers) => syncService.stopSync(answers));
     await attempt((answers) => loginManager.logout(answers));
     const { serverUrl, clientCertificateFilePath: filePath, clientCertificatePassword: password } = currentUserInfo;
@@ -52,7 +52,7 @@ export class LogoutMenuAction extends BaseMenuAction {
       mobileSettingsManager.save({ data, ...answers, success: () => success() }),
     );
     await attempt((answers) => loginManager.clearAuthData({ filePath, password, ...answers }));
-    if (features.getIsEnabled("UseMobileDynamicLink")) dynamicLink().unsubscribeFromEvents();
+    if (features.getIsEnabled("UseMobileDynamicLink")) dynamicLinkService().unsubscribeFromEvents();
     busyMask.hide();
     core.redirectToLoginPage();
     this.executionEnd(true);

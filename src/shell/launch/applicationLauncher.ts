@@ -3,7 +3,7 @@ import { isNewRevisionAvailable } from "#core/application/newRevision";
 import type { Exception } from "#core/failures/exception";
 import { RevisionFileException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { viewport } from "#core/services/viewport";
+import { viewportService } from "#core/services/viewport";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { systemModels } from "#data/models/systemModels";
@@ -59,7 +59,7 @@ export class ApplicationLauncher extends BaseLauncher {
   }
 
   static prepareAppForDevMode(next: Next): void {
-    if (core.isDevMode()) viewport().addCls("qv-dev-mode");
+    if (core.isDevMode()) viewportService().addCls("qv-dev-mode");
     next();
   }
 

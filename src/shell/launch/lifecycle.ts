@@ -2,25 +2,25 @@ import { reloadPageWithDelay } from "#core/addresses/leaving";
 import { isNewRevisionAvailable } from "#core/application/newRevision";
 import { logger } from "#core/log/logger";
 import { system } from "#core/platform/system";
-import { backgroundSync } from "#core/services/backgroundSync";
-import { messageBox } from "#core/services/messageBox";
+import { backgroundSyncService } from "#core/services/backgroundSync";
+import { messageBoxService } from "#core/services/messageBox";
 import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
 import { AnalyticsManagerEventNames, AuthenticationType, ConnectionTypes } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
-import { modelCache } from "#data/services/modelCache";
+import { modelCacheService } from "#data/services/modelCache";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { Analytics } from "#device/facades/analytics";
 import { Connection } from "#device/facades/connection";
 import { syncService } from "#device/facades/syncService";
-import { appStore } from "#device/services/appStore";
+import { appStoreService } from "#device/services/appStore";
 import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
 import { AppUpdateManager } from "#structure/revision/updateManager";
 import { syncManager } from "#sync/queue/syncManager";
-import { appSyncModule } from "#sync/services/syncModules";
+import { appSyncModuleService } from "#sync/services/syncModules";
 import { environment } from "#toolkit/environment";
 import { core as startup } from "./settings";
 import { withOperations } from "./withOperations";
@@ -83,13 +83,13 @@ export const core = withOperations(startup, {
 
   updateStructureIfNeeded(callback: () => void): void {
     const isPhone = system.name === "Android" || system.name === "iOS";
-    if (appSyncModule().getIsRunning() || !isPhone) callback();
+    if (appSyncModuleService().getIsRunning() || !isPhone) callback();
     else AppUpdateManager.syncStructure({ callback });
   },
 
   /** Sends what was changed while the server couldn't be reached. */
   doExportData(): void {
-    if (modelCache().isEnabled()) syncManager.runExport({});
+    if (modelCacheService().isEnabled()) syncManager.runExport({});
   },
 
   /** On iOS the server's session doesn't outlive a pause. */
@@ -99,7 +99,7 @@ export const core = withOperations(startup, {
   },
 
   updateApplicationMode(): void {
-    backgroundSync().updateBackgroundMode();
+    backgroundSyncService().updateBackgroundMode();
   },
 
   /** Offers a newer version of the application. Nobody asks for it at start-up: configuration may. */
@@ -108,14 +108,14 @@ export const core = withOperations(startup, {
     if (Connection.getType() !== ConnectionTypes.WiFi || !isWanted) return;
     const name = "Sys.Exception.HybridApplicationInfo.CheckAppStoreVersion" as const;
     const ask = () =>
-      messageBox().showConfirmation({
+      messageBoxService().showConfirmation({
         message: text(`${name}.Message`),
         yesText: text(`${name}.YesButtonCaption`),
         noText: text(`${name}.NoButtonCaption`),
-        yesCallback: () => appStore().openAppStore(),
+        yesCallback: () => appStoreService().openAppStore(),
       });
     environment.setTimeout(
-      () => appStore().checkForUpdate({ success: (isThere) => isThere && ask(), failure: () => {} }),
+      () => appStoreService().checkForUpdate({ success: (isThere) => isThere && ask(), failure: () => {} }),
       storeCheckDelay,
     );
   },

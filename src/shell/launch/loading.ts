@@ -1,13 +1,13 @@
 import { initLocalizableStrings } from "#core/dates/formats";
-import { busyMask } from "#core/services/busyMask";
-import { messageBox } from "#core/services/messageBox";
+import { busyMaskService } from "#core/services/busyMask";
+import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
 import { constants } from "#core/vocabulary/constants";
 import { NativeTask } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
-import { modelCache } from "#data/services/modelCache";
+import { modelCacheService } from "#data/services/modelCache";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { locationService, taskScheduler } from "#device/facades/scheduledServices";
 import { AppDirectoryStructure } from "#structure/appDirectoryStructure";
@@ -31,9 +31,9 @@ const minute = 60_000;
  */
 export const core = withOperations(startup, {
   loadApplication(callback: Next): void {
-    busyMask().show();
+    busyMaskService().show();
     runSteps(this, ["loadApplicationDependencies", "removeOldRevisions", "checkAppRequiredData", "loadData"], () => {
-      busyMask().hide();
+      busyMaskService().hide();
       callback();
     });
   },
@@ -61,7 +61,7 @@ export const core = withOperations(startup, {
         next();
       },
       failure: () => {
-        busyMask().hide();
+        busyMaskService().hide();
         revisionManager.revertToPrevious();
       },
     });
@@ -117,15 +117,15 @@ export const core = withOperations(startup, {
 
   /** The first synchronization may have been interrupted: without it there is nothing to work with. */
   checkAppRequiredData(next: Next): void {
-    const isOnline = applicationUtils.isOnlineMode() && !modelCache().isEnabled();
+    const isOnline = applicationUtils.isOnlineMode() && !modelCacheService().isEnabled();
     if (this.isDevMode() || applicationUtils.isAppSynchronized() || isOnline) return next();
     BaseLauncher.hideSplashscreen();
-    busyMask().hide({ force: true });
+    busyMaskService().hide({ force: true });
     const goOn = () => {
-      busyMask().show();
+      busyMaskService().show();
       next();
     };
-    messageBox().showConfirmation({
+    messageBoxService().showConfirmation({
       message: text("Sys.AutoSynchronizationDialog.Message"),
       yesCallback: () =>
         synchronizeByPlatform({

@@ -1,6 +1,6 @@
 import type { Exception } from "#core/failures/exception";
-import { messageBox } from "#core/services/messageBox";
-import { viewport } from "#core/services/viewport";
+import { messageBoxService } from "#core/services/messageBox";
+import { viewportService } from "#core/services/viewport";
 import { router } from "#device/router/router";
 import { published } from "#toolkit/classes/publish";
 import { BaseLauncher, type Next } from "./baseLauncher";
@@ -26,7 +26,7 @@ export class LoginLauncher extends BaseLauncher {
   }
 
   static openLoginPage(): void {
-    viewport().setActiveItem({ xclass: "Quovane.view.LoginPage" });
+    viewportService().setActiveItem({ xclass: "Quovane.view.LoginPage" });
   }
 
   static openPage(next: Next): void {
@@ -48,6 +48,6 @@ export class LoginLauncher extends BaseLauncher {
   /** The splash screen would hide what the box says. */
   static override handleException(exception: Exception): void {
     this.hideSplashscreen();
-    messageBox().showException(exception);
+    messageBoxService().showException(exception);
   }
 }

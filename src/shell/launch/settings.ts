@@ -1,4 +1,4 @@
-import { backgroundSync } from "#core/services/backgroundSync";
+import { backgroundSyncService } from "#core/services/backgroundSync";
 import { core as startup } from "#core/startup/core";
 import { decode } from "#core/texts/json";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -39,6 +39,6 @@ export const core = withOperations(startup, {
     serverInfo.initialize(row.get("ProductInfo"));
     const { Never, Always, WiFi } = BackgroundSyncModes;
     const allowed = row.get("RestrictBackgroundMobileData") ? WiFi : Always;
-    backgroundSync().setMode(row.get("BackgroundSyncMode") === Never ? Never : allowed);
+    backgroundSyncService().setMode(row.get("BackgroundSyncMode") === Never ? Never : allowed);
   },
 });

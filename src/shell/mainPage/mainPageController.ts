@@ -4,7 +4,7 @@ import { reloadPage } from "#core/addresses/leaving";
 import { openGridPage } from "#core/application/pageOpening";
 import { InvalidParameterException, NoInternetConnectionException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { features } from "#core/services/features";
+import { featuresService } from "#core/services/features";
 import type { MainPageController as MainPageService, PageConfig } from "#core/services/screenApplication";
 import { type AuthenticationFailure, application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
@@ -18,7 +18,7 @@ import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { requestManager } from "#remote/requests/requestManager";
-import { pushNotification } from "#remote/services/pushNotification";
+import { pushNotificationService } from "#remote/services/pushNotification";
 import { loginManager } from "#remote/signIn/loginManager";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
@@ -27,7 +27,7 @@ import { syncLogPage } from "#sync/entry/outcomes";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { deepMerge } from "#toolkit/objects";
-import { dynamicLink } from "../services/dynamicLink";
+import { dynamicLinkService } from "../services/dynamicLink";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
@@ -58,8 +58,8 @@ export class MainPageController
 
   initializeMainPage(): void {
     this.getView()?.getMenuList().on("select", this.onListSelect, this);
-    if (features().getIsEnabled("UseMobilePushNotifications")) pushNotification().initialize();
-    if (features().getIsEnabled("UseMobileDynamicLink")) dynamicLink().initialize();
+    if (featuresService().getIsEnabled("UseMobilePushNotifications")) pushNotificationService().initialize();
+    if (featuresService().getIsEnabled("UseMobileDynamicLink")) dynamicLinkService().initialize();
   }
 
   /** The start: the menu opens, and nothing else until the user chooses. */

@@ -2,7 +2,7 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { appDirectoryStructure } from "#core/services/appDirectoryStructure";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemInfo } from "#core/user/systemInfo";
@@ -151,7 +151,7 @@ export class BugReportSender extends Base {
   /** Writes a file of the report in the place of the one before. */
   static async createFile(next: Step, { fileName, zip: isZipped, fileExtension }: ReportFile, text: string) {
     const extension = fileExtension || "txt";
-    const folder = appDirectoryStructure().ApplicationLogDirectoryPath;
+    const folder = appDirectoryStructureService().ApplicationLogDirectoryPath;
     try {
       const name = `${folder}/${fileName}.${isZipped ? "zip" : extension}`;
       const file = await promised<File>((answers) => void File.create({ name, ...answers }));

@@ -12,7 +12,7 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const dynamicLink = service("Quovane.nativeApi.DynamicLink", {
+export const dynamicLinkService = service("Quovane.nativeApi.DynamicLink", {
   initialize: () => {},
   unsubscribeFromEvents: () => {},
 });

@@ -15,6 +15,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const pushNotificationUtils = service("Quovane.util.PushNotification", {
+export const pushNotificationUtilsService = service("Quovane.util.PushNotification", {
   tryEraseToken: ({ success, scope }) => success?.call(scope),
 });

@@ -11,7 +11,7 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
-import { modelCache } from "#data/services/modelCache";
+import { modelCacheService } from "#data/services/modelCache";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { Analytics } from "#device/facades/analytics";
 import { callerId } from "#device/facades/callerId";
@@ -152,7 +152,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
 
   /** Who works online has nothing to synchronize, unless records are kept here all the same. */
   updateSyncLogPageContainer(): void {
-    const isShown = !applicationUtils.isOnlineMode() || modelCache().isEnabled();
+    const isShown = !applicationUtils.isOnlineMode() || modelCacheService().isEnabled();
     this.getSyncLogPageContainer()?.setConfig({ hidden: !isShown });
     (this.getSyncLogPageContainer()?.parent as Component | null)?.setConfig({ hidden: !isShown });
   }

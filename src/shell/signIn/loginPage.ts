@@ -1,6 +1,6 @@
 import type { Exception } from "#core/failures/exception";
-import { busyMask } from "#core/services/busyMask";
-import { messageBox } from "#core/services/messageBox";
+import { busyMaskService } from "#core/services/busyMask";
+import { messageBoxService } from "#core/services/messageBox";
 import { core } from "#core/startup/core";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames, KeyCodes, NativeStatusBarStyle, UrlHashParameters } from "#core/vocabulary/enums";
@@ -142,23 +142,23 @@ export class LoginPage extends references(BaseSettingsPage, {
   // Signing in
 
   async loginByAuthProvider(): Promise<void> {
-    busyMask().show();
+    busyMaskService().show();
     const scheme = await readAuthScheme();
     const authScheme = JSON.stringify(scheme);
     try {
       await promised((answers) => mobileSettingsManager.save({ data: { AuthScheme: authScheme }, ...answers }));
     } catch (exception) {
-      busyMask().hide({ force: true });
-      messageBox().showException(exception as Exception);
+      busyMaskService().hide({ force: true });
+      messageBoxService().showException(exception as Exception);
       return;
     }
     currentUserInfo.authScheme = authScheme;
     loginManager.initialize(scheme);
     loginManager.login({
       success: () => this.doSynchronize(),
-      failure: (exception) => messageBox().showException(exception),
+      failure: (exception) => messageBoxService().showException(exception),
     });
-    busyMask().hide();
+    busyMaskService().hide();
   }
 
   onDemoLoginTap(): void {

@@ -1,5 +1,5 @@
 import { featureUtils } from "#core/application/featureUtils";
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemData } from "#database/local/systemData";
 import { File } from "#device/files/file";
@@ -65,7 +65,7 @@ class RevisionManager extends Evented {
     if (waiting !== null) currentUserInfo.newApplicationRevision = null;
     this.settled = numbers();
     try {
-      await promised<void>((answers) => settingsManager().save({ data: currentUserInfo.getData(), ...answers }));
+      await promised<void>((answers) => settingsManagerService().save({ data: currentUserInfo.getData(), ...answers }));
     } catch (exception) {
       if (isSilence(exception)) throw exception;
       this.fire("revisionreverted", false, exception);

@@ -1,4 +1,4 @@
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { decode } from "#core/texts/json";
 import type { SettingsRecord } from "#core/user/currentUserInfo";
 import { File } from "#device/files/file";
@@ -69,7 +69,7 @@ class AppStructureLoader extends Base {
 
 /** A revision that waits for the next start isn't in use yet. */
 async function readCurrentRevision(): Promise<number> {
-  const row = await promised<SettingsRecord | null>((answers) => settingsManager().load(answers));
+  const row = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
   return row?.get("ApplicationRevision") as number;
 }
 

@@ -1,4 +1,4 @@
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { decode } from "#core/texts/json";
 import { currentUserInfo, type SettingsRecord } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
@@ -104,7 +104,7 @@ class AppStructureSyncModule extends Base {
 
   /** The next revision follows the newest, whether that is in use or waits for the next start. */
   async initRevisions(): Promise<void> {
-    const row = await promised<SettingsRecord | null>((answers) => settingsManager().load(answers));
+    const row = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
     const newest = row?.get("NewApplicationRevision") || row?.get("ApplicationRevision");
     this.oldRevision = typeof newest === "number" ? newest : null;
     this.newRevision = this.oldRevision === null ? 0 : this.oldRevision + 1;
@@ -274,7 +274,7 @@ class AppStructureSyncModule extends Base {
       NewApplicationRevision: this.newRevision,
       ...(this.isFirstSync && { BackgroundSyncMode: constants.DefaultBackgroundSyncMode }),
     };
-    await promised<void>((answers) => settingsManager().save({ data, ...answers }));
+    await promised<void>((answers) => settingsManagerService().save({ data, ...answers }));
     forgetCurrentModels();
     currentUserInfo.applicationRevision = data.ApplicationRevision;
     currentUserInfo.newApplicationRevision = data.NewApplicationRevision;

@@ -1,7 +1,7 @@
 import { reloadPage, reloadPageWithDelay } from "#core/addresses/leaving";
 import { isNewRevisionAvailable } from "#core/application/newRevision";
 import { diff } from "#core/dates/calendar";
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -88,5 +88,5 @@ function isDue(): boolean {
 async function saveCheckDate(): Promise<void> {
   const LastUpdateCheckDate = new Date(environment.now());
   currentUserInfo.lastUpdateCheckDate = LastUpdateCheckDate;
-  await promised<void>((answers) => settingsManager().save({ data: { LastUpdateCheckDate }, ...answers }));
+  await promised<void>((answers) => settingsManagerService().save({ data: { LastUpdateCheckDate }, ...answers }));
 }

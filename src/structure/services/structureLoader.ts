@@ -13,6 +13,6 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const structureLoader = service("Quovane.StructureLoader", {
+export const structureLoaderService = service("Quovane.StructureLoader", {
   loadModelsWithDependencies: ({ success }) => success?.(),
 });

@@ -1,11 +1,11 @@
 import type { Exception } from "#core/failures/exception";
 import { ExceptionSerializer } from "#core/serializing/serializers";
-import { busyMask } from "#core/services/busyMask";
+import { busyMaskService } from "#core/services/busyMask";
 import { text } from "#core/texts/texts";
 import { type SyncRecord, syncService } from "#device/facades/syncService";
 import { singleton } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
-import { notification } from "../services/notification";
+import { notificationService } from "../services/notification";
 
 interface Quietness {
   /** The user isn't told of the end either. */
@@ -28,12 +28,12 @@ class SyncServiceProgress extends Evented {
 
   /** The user waits, and reads how far it is. */
   show(): void {
-    busyMask().show({ message: text("Sys.Synchronization.Label") });
+    busyMaskService().show({ message: text("Sys.Synchronization.Label") });
     this.follow({
       progress: ({ progressInfo }) => {
-        if (progressInfo?.message) busyMask().setMessage(progressInfo.message);
+        if (progressInfo?.message) busyMaskService().setMessage(progressInfo.message);
       },
-      ended: () => busyMask().hide(),
+      ended: () => busyMaskService().hide(),
       finish: (record) => {
         const exception = this.getExceptionFromData(record);
         if (exception) this.handleFailure(exception);
@@ -83,7 +83,7 @@ class SyncServiceProgress extends Evented {
       return;
     }
     if (!ignoreNotifications && data.progressInfo?.isComplete) {
-      notification().show(text("Sys.Notification.SynchronizationFinished"));
+      notificationService().show(text("Sys.Notification.SynchronizationFinished"));
     }
     this.handleFinish();
   }

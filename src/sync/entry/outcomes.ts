@@ -7,14 +7,14 @@ import {
   UnauthorizedServerException,
 } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { messageBox } from "#core/services/messageBox";
+import { messageBoxService } from "#core/services/messageBox";
 import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import { LogDestination } from "#core/vocabulary/enums";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { loginManager } from "#remote/signIn/loginManager";
 import { replaceable } from "#toolkit/classes/replaceable";
-import { notification } from "../services/notification";
+import { notificationService } from "../services/notification";
 import { callFinish, callRedirect, latest, type SyncRequest } from "./request";
 
 export const syncLogPage = {
@@ -54,7 +54,7 @@ export const {
     request: SyncRequest = latest(),
   ): void {
     const restart = () => callRedirect(text("Sys.Synchronization.RestartApplicationOnFailure.Label"), request);
-    messageBox().showException(exception, callRedirectAfterMessage ? restart : null);
+    messageBoxService().showException(exception, callRedirectAfterMessage ? restart : null);
     logger.error(exception, LogDestination.File);
     callFinish(request);
   },
@@ -64,10 +64,10 @@ export const {
     const message = text("Sys.Notification.SynchronizationFailed");
     if (exception instanceof AuthenticationException) {
       const callback = () => application.handleAuthenticationFailure({ showMessage: true });
-      notification().show({ message: loginManager.getAuthFailedMessage(), callback });
+      notificationService().show({ message: loginManager.getAuthFailedMessage(), callback });
     } else if (exception instanceof SyncException && exception.type === SyncExceptionTypes.ExportConflict) {
-      notification().show({ message, callback: () => openPage({ ...syncLogPage }) });
-    } else notification().show({ message, callback: () => messageBox().showException(exception) });
+      notificationService().show({ message, callback: () => openPage({ ...syncLogPage }) });
+    } else notificationService().show({ message, callback: () => messageBoxService().showException(exception) });
   },
 
   isAuthException(exception: unknown): boolean {

@@ -1,4 +1,4 @@
-import { busyMask } from "#core/services/busyMask";
+import { busyMaskService } from "#core/services/busyMask";
 import { core } from "#core/startup/core";
 import type { SyncStep } from "#core/vocabulary/enums";
 import { run } from "#toolkit/answer";
@@ -49,7 +49,7 @@ export const { callFinish, callRedirect } = replaceable("Quovane.util.Sync", {
   /** Leaves the page as the request wants it, saying why. */
   callRedirect(message?: string | null, request: SyncRequest = latest()): void {
     const { redirect, scope } = request;
-    const mask = busyMask();
+    const mask = busyMaskService();
     if (message && mask.isMasked()) mask.setMessage(message);
     else if (message) mask.showImmediately({ message });
     if (typeof redirect === "function") run(redirect, scope, []);

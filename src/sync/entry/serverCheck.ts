@@ -1,8 +1,8 @@
 import { checkConnection, isUrlReachable } from "#core/addresses/connectivity";
 import { evaluateServerUrl, isValidWebUrl } from "#core/addresses/serverAddress";
 import { type Exception, ServerNotReachableException } from "#core/failures/exceptions";
-import { busyMask } from "#core/services/busyMask";
-import { messageBox } from "#core/services/messageBox";
+import { busyMaskService } from "#core/services/busyMask";
+import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { answer } from "#toolkit/answer";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -40,7 +40,7 @@ export const { validateServerUrl, resolveServerUrlScheme, checkIsServerUrlAvaila
     validateServerUrl(url: string): string | null {
       const address = evaluateServerUrl(url.replaceAll(" ", ""));
       if (isValidWebUrl(address)) return address;
-      messageBox().showMessage(text("Sys.MobileSettingsPage.InvalidUrlMessage"), null, null, false);
+      messageBoxService().showMessage(text("Sys.MobileSettingsPage.InvalidUrlMessage"), null, null, false);
       return null;
     },
 
@@ -60,14 +60,14 @@ export const { validateServerUrl, resolveServerUrlScheme, checkIsServerUrlAvaila
       answer<[boolean, string?]>({ success: callback, scope }, async () => {
         const address = validateServerUrl(url);
         if (!address || !(await new Promise<boolean>((told) => checkConnection(told)))) return [false, url];
-        busyMask().showImmediately({ message: text("Sys.MobileSettingsPage.DetermineServerReachability") });
+        busyMaskService().showImmediately({ message: text("Sys.MobileSettingsPage.DetermineServerReachability") });
         const isHttpsWanted = /^https:/i.test(url.replaceAll(" ", ""));
         const [resolved, exception] = await new Promise<Parameters<Resolving["callback"]>>((resolve) =>
           resolveServerUrlScheme({ url: address, isHttpsWanted, callback: (...found) => resolve(found) }),
         );
-        busyMask().hide();
+        busyMaskService().hide();
         if (resolved) return [true, resolved];
-        messageBox().showException(exception ?? ServerNotReachableException.create());
+        messageBoxService().showException(exception ?? ServerNotReachableException.create());
         return [false];
       });
     },

@@ -1,8 +1,8 @@
 import type { Exception } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
-import { busyMask } from "#core/services/busyMask";
-import { messageBox } from "#core/services/messageBox";
+import { busyMaskService } from "#core/services/busyMask";
+import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { compareGuids } from "#core/values/guid";
 import { systemSettings } from "#core/values/systemSettings";
@@ -17,7 +17,7 @@ import { replaceable } from "#toolkit/classes/replaceable";
 import { environment } from "#toolkit/environment";
 import { getActualException } from "../runs/actualException";
 import { RunTypes } from "../runs/syncRun";
-import { appSyncModule, type SyncModule } from "../services/syncModules";
+import { appSyncModuleService, type SyncModule } from "../services/syncModules";
 import { AppSyncHelper } from "./appSyncHelper";
 import { synchronizeInService } from "./inService";
 import { onMainSynchronizationFailed, onSynchronizationSucceeded } from "./outcomes";
@@ -67,24 +67,24 @@ export const {
     const helper = AppSyncHelper.create();
     keepLatest(request);
     router.lockBack(true);
-    busyMask().showImmediately({ message: text("Sys.Synchronization.Label") });
+    busyMaskService().showImmediately({ message: text("Sys.Synchronization.Label") });
     const stopped = () => {
       router.lockBack(false);
-      busyMask().hide();
+      busyMaskService().hide();
       callFinish(request);
     };
     helper.synchronize({
       syncOptions: { checkForPredefinedDatabase, exportOnly, syncSteps, ...limitOfAddress(), ...syncOptions },
       progress: (progressInfo) => {
-        if (progressInfo?.message) busyMask().setMessage(progressInfo.message);
+        if (progressInfo?.message) busyMaskService().setMessage(progressInfo.message);
       },
       success: (hasExportExceptions) => {
         router.lockBack(false);
-        if (hasExportExceptions === true) busyMask().hide();
+        if (hasExportExceptions === true) busyMaskService().hide();
         onSynchronizationSucceeded(hasExportExceptions, request);
       },
       failure: (exception) => {
-        busyMask().hide({ force: true });
+        busyMaskService().hide({ force: true });
         router.lockBack(false);
         const isRestartNeeded = helper.isStructureSynchronized() && applicationUtils.isAppSynchronized();
         onMainSynchronizationFailed(exception, isRestartNeeded, request);
@@ -123,7 +123,7 @@ export const {
   getIsSyncStarted(config: Answers<[boolean]>): void {
     answer(config, async () => {
       const isStarted = await promised<boolean>((answers) => syncService.isSyncStarted(answers));
-      return [isStarted || appSyncModule().getIsRunning()];
+      return [isStarted || appSyncModuleService().getIsRunning()];
     });
   },
 
@@ -145,29 +145,30 @@ export const {
 
 replaceable("Quovane.util.Sync", {
   addSyncModule(moduleName: string, module: Pick<SyncModule, "synchronize">): void {
-    appSyncModule().addSyncModule(moduleName, module);
+    appSyncModuleService().addSyncModule(moduleName, module);
   },
 
   removeSyncModule(moduleName: string): void {
-    appSyncModule().removeSyncModule(moduleName);
+    appSyncModuleService().removeSyncModule(moduleName);
   },
 });
 
 async function synchronizeWhereWanted(request: SyncRequest): Promise<void> {
   const { useCachedSettings, runType, start, scope, ignoreNotifications } = request;
   let isInService: boolean;
-  busyMask().showImmediately();
+  busyMaskService().showImmediately();
   try {
     // The settings known so far will do.
     await promised<void>((answers) => webAppSettings.load(answers)).catch(() => {});
     isInService = await promised((answers) => isSyncInServiceAvailable({ useCachedSettings, ...answers }));
   } catch (error) {
-    busyMask().hide();
-    if (!ignoreNotifications && !isSilence(error)) messageBox().showException(getActualException(error as Exception));
+    busyMaskService().hide();
+    if (!ignoreNotifications && !isSilence(error))
+      messageBoxService().showException(getActualException(error as Exception));
     callFinish(request);
     return;
   }
-  busyMask().hide();
+  busyMaskService().hide();
   if (isInService === true) synchronizeInService(request);
   else if (runType !== RunTypes.Service) synchronize(request);
   run(start, scope, []);

@@ -12,7 +12,7 @@ import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusal
 import { keepData, type RefusalMemory } from "../refusals/memory";
 import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
-import { appSyncModule } from "../services/syncModules";
+import { appSyncModuleService } from "../services/syncModules";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
 import { clearDelivered, eraseHere, recordWith } from "./localRecords";
@@ -120,7 +120,7 @@ export class ChangeExport {
   }
 
   isWanted(logRecord: LogRecord): boolean {
-    const isWanted = appSyncModule().getHandler().shouldExportLogRecord(logRecord);
+    const isWanted = appSyncModuleService().getHandler().shouldExportLogRecord(logRecord);
     if (!isWanted) this.leave(logRecord);
     return isWanted;
   }

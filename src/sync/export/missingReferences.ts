@@ -1,6 +1,6 @@
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
-import { analytics } from "#core/services/analytics";
-import { applicationUtils } from "#core/services/applicationUtils";
+import { analyticsService } from "#core/services/analytics";
+import { applicationUtilsService } from "#core/services/applicationUtils";
 import { AnalyticsManagerEventNames, LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -28,7 +28,7 @@ export async function dropMissingReferences(
   const isModule = applicationConfig.getModuleConfigByModel(modelName) !== null;
   const isKept = isModule || logRecord.get("Action") === LogActions.Update;
   // A record that isn't found may have been merged into another: then the reference is still good.
-  if (!areMergesRead && !applicationUtils().isOnlineMode()) return "none";
+  if (!areMergesRead && !applicationUtilsService().isOnlineMode()) return "none";
   let found: "none" | "cleared" | "dropped" = "none";
   for (const { modelName: referred, columnName, id } of [...doubtful].reverse()) {
     if (!(await isMissing(referred, id))) continue;
@@ -41,7 +41,7 @@ export async function dropMissingReferences(
     }
     found = isKept ? "cleared" : "dropped";
     const properties = isModule ? { isModule, modelName: referred, columnName } : { isModule, modelName: referred };
-    analytics().trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
+    analyticsService().trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
     if (isKept) {
       record.set(columnName, null);
       await clearHere(modelName, recordId, columnName, id);

@@ -1,7 +1,7 @@
 import { featureUtils } from "#core/application/featureUtils";
 import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AuthenticationType, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -235,7 +235,7 @@ async function updateLastSyncDate({ run }: FullRun): Promise<void> {
   currentUserInfo.lastSyncDate = new Date(environment.now());
   const data = currentUserInfo.getData();
   try {
-    await promised<void>((answers) => settingsManager().save({ data, ...answers }));
+    await promised<void>((answers) => settingsManagerService().save({ data, ...answers }));
   } catch (error) {
     if (!isSilence(error)) run.fail(error);
     endSilently();

@@ -1,5 +1,5 @@
 import { featureUtils } from "#core/application/featureUtils";
-import { settingsManager } from "#core/services/settingsManager";
+import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo, type SettingsRecord } from "#core/user/currentUserInfo";
 import { Proxies, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -58,7 +58,7 @@ export async function syncMetadataNatively(sync: FullRun, shouldUpdateApplicatio
   sync.tell("synchronizationStepCompleted", { syncStep });
   if (!isChanged) return false;
   forgetCurrentModels();
-  const row = await promised<SettingsRecord | null>((answers) => settingsManager().load(answers));
+  const row = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
   if (row) currentUserInfo.saveFromRecord(row, false, ["ApplicationRevision", "NewApplicationRevision"]);
   return true;
 }

@@ -9,7 +9,7 @@ import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { neededRecordsSql } from "../changeLog/neededRecords";
 import { readAtServer } from "../serverRecords";
-import { appSyncModule } from "../services/syncModules";
+import { appSyncModuleService } from "../services/syncModules";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import type { DataImportSyncItem } from "./syncItem";
 
@@ -43,7 +43,7 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   }
 
   static override shouldSyncModel(modelName: string): boolean {
-    return super.shouldSyncModel(modelName) && appSyncModule().getHandler().shouldMergeModel(modelName);
+    return super.shouldSyncModel(modelName) && appSyncModuleService().getHandler().shouldMergeModel(modelName);
   }
 
   static override async doSyncNextModel(

@@ -1,6 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { exceptionParser } from "#core/services/exceptionParser";
+import { exceptionParserService } from "#core/services/exceptionParser";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { callPlugin, plugin } from "#device/plugins/bridge";
 import { run } from "#toolkit/answer";
@@ -78,7 +78,7 @@ export class HybridSynchronization extends Base {
   }
 
   static processFailure(error: unknown): never {
-    const exception = exceptionParser().getException(error);
+    const exception = exceptionParserService().getException(error);
     logger.error(exception);
     throw exception;
   }

@@ -4,7 +4,7 @@ import { DataExportException, type Exception, NoInternetConnectionException } fr
 import { logger } from "#core/log/logger";
 import { Cancellable } from "#core/operations/cancellable";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
-import { analytics } from "#core/services/analytics";
+import { analyticsService } from "#core/services/analytics";
 import { application } from "#core/startup/application";
 import { decode } from "#core/texts/json";
 import { performanceCounter } from "#core/usage/performanceCounter";
@@ -23,7 +23,11 @@ import { Evented } from "#toolkit/events";
 import { isPlainObject, ownValue } from "#toolkit/objects";
 import { readRecords } from "../loading/readRecords";
 import { type NativeListeners, NativeSynchronization } from "../nativeRun/nativeSynchronization";
-import { appSyncModule, dataExportSyncModule, dataImportSyncModule } from "../services/syncModules";
+import {
+  appSyncModuleService,
+  dataExportSyncModuleService,
+  dataImportSyncModuleService,
+} from "../services/syncModules";
 import { type QueuedConfig, SyncQueueItem } from "./queueItem";
 
 export interface OperationConfig {
@@ -56,8 +60,12 @@ class SyncManager extends mix(Evented, Cancellable) {
 
   /** A full run within this page. */
   runAppSyncModule(syncConfig: QueuedConfig, operation?: OperationConfig | null): void {
-    const start = (item: SyncQueueItem) => appSyncModule().synchronize(item.syncConfig);
-    this.enqueue(syncConfig, operation, { runType: SyncRunType.Entire, start, stop: () => appSyncModule().stop() });
+    const start = (item: SyncQueueItem) => appSyncModuleService().synchronize(item.syncConfig);
+    this.enqueue(syncConfig, operation, {
+      runType: SyncRunType.Entire,
+      start,
+      stop: () => appSyncModuleService().stop(),
+    });
   }
 
   /** A full run in a page of its own: here it ends once that has taken it. */
@@ -74,17 +82,17 @@ class SyncManager extends mix(Evented, Cancellable) {
   /** Sends the changes of the device. Without a connection it waits for the next one. */
   runExport(syncConfig: QueuedConfig, operation?: OperationConfig | null): void {
     const start = (item: SyncQueueItem) => this.startExport(item);
-    const kind = { runType: SyncRunType.Export, start, stop: () => appSyncModule().stop() };
+    const kind = { runType: SyncRunType.Export, start, stop: () => appSyncModuleService().stop() };
     this.enqueue(syncConfig, { ...operation, shouldWaitOnline: true }, kind);
   }
 
   runImport(syncConfig: QueuedConfig, operation?: OperationConfig | null): void {
     const start = async (item: SyncQueueItem) => {
       await loadModels(item.syncConfig.modelNames);
-      this.startImport(item, () => dataImportSyncModule().synchronize(item.syncConfig));
+      this.startImport(item, () => dataImportSyncModuleService().synchronize(item.syncConfig));
     };
     this.enqueue(syncConfig, operation, {
-      ...{ runType: SyncRunType.Import, start, stop: () => dataImportSyncModule().stop() },
+      ...{ runType: SyncRunType.Import, start, stop: () => dataImportSyncModuleService().stop() },
     });
   }
 
@@ -286,7 +294,7 @@ class SyncManager extends mix(Evented, Cancellable) {
     const structure = await promised<{ appMetadata: unknown }>((answers) => appStructureLoader.load(answers));
     syncConfig.appMetadata = structure.appMetadata;
     if (item.isStopped) syncConfig.stopSync?.();
-    else dataExportSyncModule().synchronize(syncConfig);
+    else dataExportSyncModuleService().synchronize(syncConfig);
   }
 
   /** Imports belong to the page that asked for them, or to a key under which they are cancelled. */
@@ -364,7 +372,7 @@ class SyncManager extends mix(Evented, Cancellable) {
 
   private track({ runType, isNative, syncConfig }: SyncQueueItem, eventName: string, more: object): void {
     const properties = { Type: nameOf(SyncRunType, runType), IsNative: isNative, ModelName: syncConfig.modelNames };
-    analytics().trackEvent({ eventName, properties: { ...properties, ...more } });
+    analyticsService().trackEvent({ eventName, properties: { ...properties, ...more } });
   }
 }
 

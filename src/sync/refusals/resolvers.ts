@@ -8,7 +8,7 @@ import {
   ODataItemNotFoundException,
   ODataSecurityException,
 } from "#core/failures/exceptions";
-import { applicationUtils } from "#core/services/applicationUtils";
+import { applicationUtilsService } from "#core/services/applicationUtils";
 import { LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { convertGuid, isRecord } from "#data/models/converters";
@@ -201,7 +201,7 @@ function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
   return {
     isCreateRefused: (id) => isCreateRefused(memory, id),
     mergedInto: (id) => merges?.findRecord("OldRecordId", id)?.get("NewRecordId") as string | undefined,
-    areMergesKnown: areMergesRead || applicationUtils().isOnlineMode(),
+    areMergesKnown: areMergesRead || applicationUtilsService().isOnlineMode(),
   };
 }
 

@@ -20,4 +20,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const notification = service("Quovane.Notification", { show: () => {} });
+export const notificationService = service("Quovane.Notification", { show: () => {} });

@@ -31,12 +31,12 @@ const missing: SyncModule = {
 };
 
 /** The full run; stopping it stops all others as well. */
-export const appSyncModule = service("Quovane.Sync.AppSyncModule", {
+export const appSyncModuleService = service("Quovane.Sync.AppSyncModule", {
   ...missing,
   getHandler: () => Handler.create(),
   getIsRunning: () => false,
   addSyncModule: () => {},
   removeSyncModule: () => {},
 });
-export const dataExportSyncModule = service("Quovane.Sync.DataExportSyncModule", missing);
-export const dataImportSyncModule = service("Quovane.Sync.DataImportSyncModule", missing);
+export const dataExportSyncModuleService = service("Quovane.Sync.DataExportSyncModule", missing);
+export const dataImportSyncModuleService = service("Quovane.Sync.DataImportSyncModule", missing);

@@ -13,9 +13,10 @@ import { find } from "./registry";
  *         "Quovane.MessageBox": MessageBoxService;
  *       }
  *     }
- *     export const messageBox = service("Quovane.MessageBox", { showMessage: () => {} });
+ *     export const messageBoxService = service("Quovane.MessageBox", { showMessage: () => {} });
  *
- * Callers import that look-up. Whoever publishes a class or singleton under the name is held to the contract.
+ * Callers import that look-up. Its name ends in `Service`, so it never is the name of what provides it. Whoever publishes a
+ * class or singleton under the published name is held to the contract.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: the contracts add themselves
 export interface Services {}

@@ -48,7 +48,7 @@ test("what is chosen stands in the place of the search, and each part of it can 
   await page.getByText("Records found: ").waitFor();
   expect(await page.getByPlaceholder("Search").isVisible()).toBe(false);
   const panel = page.locator(".qv-filters-result-panel");
-  const [filters, totals, clear] = [0, 1, 2].map((index) => panel.getByRole("button").nth(index));
+  const [filters, , totals, clear] = [0, 1, 2, 3].map((index) => panel.getByRole("button").nth(index));
   expect(await filters?.innerText()).toBe("2");
   await filters?.tap();
   await panel.getByText("Records found").tap();
@@ -65,6 +65,97 @@ test("what is chosen stands in the place of the search, and each part of it can 
     "summarybuttontap",
     "resultpanelclearbuttontap",
   ]);
+});
+
+/** What scripts replace most of a list page: how it reads, and all of its folders, totals and counts. */
+const replaceable =
+  `loadData computeUseCache loadStore shouldShowData loadLookups getStore onBeforeLoadStore onStoreLoad
+  getQueryConfig getGridTitle getFilters getExtendedFilters getFilterPanelFilters getQueryFilters setMasked
+  onFilterChange setExtendedFilters applyExtendedFilters saveExtendedFiltersProfileData trackAnalyticsEvent
+  updateResultPanel hasExtendedFilters updateTotalCount getTotalCount getTotalCountStore
+  initializeFolderFilters hasFolderFilters getFolderFilters saveFolderProfileData showFolders addFoldersList getFoldersStore
+  loadFoldersListStore getFolderDataConfigFromRecord getRecordFromFolderDataConfig onFoldersPickerListItemChanged
+  onFoldersStoreLoad getSummariesConfigs getSummariesCount getSummariesQueryFilters getSummariesValues updateSummaries
+  showSummariesPanel saveSummariesProfileData`.split(/\s+/);
+
+test("whatever the user does, the page calls the operations that scripts may replace, in their order", async () => {
+  await run(`void (() => {
+    Quovane.Connection.isOnline = () => true;
+    controller.isDataServiceSupported = () => true;
+    const operations = Quovane.controller.BaseGridPage.prototype;
+    for (const name of ${JSON.stringify(replaceable)}) {
+      const operation = operations[name];
+      operations[name] = function (...args) {
+        events.push(name);
+        return operation.apply(this, args);
+      };
+    }
+  })()`);
+  const search = async (text: string) => {
+    await page.getByPlaceholder("Search").fill(text);
+    await page.getByPlaceholder("Search").press("Enter");
+  };
+  const chooseFilter = `void (() => {
+    const filter = Quovane.Filter.create({ property: "Name", value: "Mei" });
+    const filters = Quovane.Filter.create({ type: Quovane.FilterTypes.Group, subfilters: [filter] });
+    view.fire("extendedfilterschange", view, filters, { Name: "Mei" });
+  })()`;
+  const results = page.locator(".qv-filters-result-panel");
+
+  const filters = "getFilters getExtendedFilters getFilterPanelFilters";
+  const folder = "getQueryFilters getFolderFilters";
+  const ask = `onBeforeLoadStore ${filters} getQueryConfig ${folder} hasExtendedFilters`;
+  const read = `computeUseCache loadStore setMasked shouldShowData loadLookups getStore ${ask}`;
+  const show = "onStoreLoad getGridTitle setMasked";
+  const fillFolders = "getFoldersStore onFoldersPickerListItemChanged loadFoldersListStore onFoldersStoreLoad";
+  const panel = "updateResultPanel hasExtendedFilters hasFolderFilters";
+  const count = `updateTotalCount getTotalCount getQueryConfig getTotalCountStore getStore ${filters} ${folder}`;
+  const total = `getSummariesValues getStore getSummariesQueryFilters ${filters} ${folder} shouldShowData`;
+  const steps: [step: string, does: () => Promise<unknown>, calls: string][] = [
+    ["search", () => search("a"), `onFilterChange loadData ${read} ${show}`],
+    ["search no more", () => search(""), `onFilterChange loadData ${read} ${show}`],
+    ["scroll", () => run("void view.getScroller().scrollTo(0, 100000)"), `${ask} onStoreLoad getGridTitle`],
+    ["open the folders", () => button("Folders").tap(), `showFolders addFoldersList ${fillFolders}`],
+    [
+      "choose one",
+      () => page.getByText("Everybody").tap(),
+      `getFolderDataConfigFromRecord initializeFolderFilters setMasked setMasked ${panel} getSummariesCount loadData
+      saveFolderProfileData ${read} ${show}`,
+    ],
+    [
+      "see it among the others",
+      () => results.getByText("Everybody").tap(),
+      `showFolders getRecordFromFolderDataConfig addFoldersList ${fillFolders} getRecordFromFolderDataConfig`,
+    ],
+    [
+      "choose none",
+      () => page.getByRole("dialog").getByRole("button", { name: "Reset" }).tap(),
+      `initializeFolderFilters ${panel} loadData saveFolderProfileData ${read} ${show}`,
+    ],
+    [
+      "switch totals on",
+      () => button("∑").tap(),
+      `showSummariesPanel getSummariesCount getSummariesConfigs updateSummaries ${total} saveSummariesProfileData`,
+    ],
+    [
+      "filter",
+      () => run(chooseFilter),
+      `setExtendedFilters applyExtendedFilters ${panel} getSummariesCount getSummariesConfigs loadData
+      saveExtendedFiltersProfileData trackAnalyticsEvent ${read} ${count} updateSummaries ${total} ${show}`,
+    ],
+    [
+      "clear all",
+      () => results.getByRole("button").last().tap(),
+      `setExtendedFilters ${panel} loadData saveExtendedFiltersProfileData saveFolderProfileData ${read}
+      updateSummaries ${total} ${show}`,
+    ],
+    ["switch totals off", () => button("∑ 3").tap(), "showSummariesPanel saveSummariesProfileData"],
+  ];
+  for (const [step, does, calls] of steps) {
+    await does();
+    await settle();
+    expect([step, ...(await run("events.splice(0)"))]).toEqual([step, ...calls.split(/\s+/)]);
+  }
 });
 
 describe("pulled down", () => {

@@ -1,8 +1,14 @@
 import { openPage } from "../../../src/core/application/pageOpening";
-import { type PageType, PageTypes } from "../../../src/core/vocabulary/pages";
-import { AbstractSummariesData, type SummaryItem } from "../../../src/data/application/listProviders";
+import { FolderType, type PageType, PageTypes } from "../../../src/core/vocabulary/pages";
+import {
+  AbstractFoldersData,
+  AbstractSummariesData,
+  type FolderFiltersConfig,
+  type SummaryItem,
+} from "../../../src/data/application/listProviders";
 import type { BaseModelClass } from "../../../src/data/models/baseModel";
 import { BaseStore } from "../../../src/data/stores/baseStore";
+import { AbstractFoldersStore, type FavoritesConfig } from "../../../src/data/stores/foldersStore";
 import { ListPage } from "../../../src/records/list/listPage";
 import { ListPageView } from "../../../src/records/list/listPageView";
 import { reference, references } from "../../../src/screen/references";
@@ -33,6 +39,30 @@ class Totals extends AbstractSummariesData {
   }
 }
 
+class FoldersStore extends AbstractFoldersStore {
+  override loadFavorites({ callback }: FavoritesConfig): void {
+    callback();
+  }
+}
+
+/** One folder at the top level, in which all contacts are. */
+class Folders extends AbstractFoldersData {
+  override getFolderModel(): BaseModelClass {
+    return Contact as BaseModelClass;
+  }
+
+  override getStore(): AbstractFoldersStore {
+    const store = FoldersStore.create({ autoSetProxy: false });
+    const Folder = Contact.create({ Id: "all" });
+    const folder = store.createRecord({ Id: "all", Name: "Everybody", FolderType: FolderType.Static, Folder });
+    return store.setConfig({ proxy: MemoryProxy.create({ records: [folder] }) as never });
+  }
+
+  override getFilters({ success }: FolderFiltersConfig): void {
+    success?.(null);
+  }
+}
+
 /** A section with all that a list page offers. It forgets what is chosen. */
 @published("Quovane.controller.GalleryPeople")
 export class GalleryPeople extends references(ListPage, { view: reference<ListPageView>("#GalleryPeople") }) {
@@ -44,6 +74,15 @@ export class GalleryPeople extends references(ListPage, { view: reference<ListPa
 
   override getIsExtendedFiltersEnabled(): boolean {
     return true;
+  }
+
+  override shouldUseFolderFilters(): boolean {
+    return true;
+  }
+
+  override getFoldersDataInstance(): AbstractFoldersData {
+    this.foldersDataInstance ??= Folders.create();
+    return this.foldersDataInstance;
   }
 
   override shouldUseSummaries(): boolean {

@@ -41,6 +41,8 @@ export type ActionData = Record<string, unknown>;
 })
 export class BasePage extends options(Controller, { pageId: null as string | null }) implements LivePage {
   actionManager: ActionManager | null = null;
+  /** Another one each time that the page begins to serve an opening, though it may have served that before. */
+  private serving = {};
 
   /** Whether controller and view are kept for the next opening when the page closes. */
   static isCacheable(): boolean {
@@ -64,6 +66,15 @@ export class BasePage extends options(Controller, { pageId: null as string | nul
 
   isClosed(): boolean {
     return !this.getPageHistoryItem();
+  }
+
+  updatePageId(): void {
+    this.serving = {};
+  }
+
+  /** What was asked for one opening is answered to no other. */
+  getServed(): unknown {
+    return this.isClosed() ? null : this.serving;
   }
 
   pageLoadComplete(_isLaunch: boolean): void {

@@ -18,6 +18,7 @@ import { published } from "#toolkit/classes/publish";
 import { createByName, find } from "#toolkit/classes/registry";
 import type { Listeners } from "#toolkit/events";
 import { deepMerge, isEmpty, isPlainObject } from "#toolkit/objects";
+import { Turns } from "#toolkit/turns";
 import type { List } from "../list/list";
 import type { SelectPicker } from "../sheets/selectPicker";
 import { PickedField } from "./pickedField";
@@ -66,8 +67,7 @@ export class Select extends options(PickedField, {
   componentLabel: Label | null = null;
   private isValueMissing = true;
   private isPuttingInStore = false;
-  /** The newest read: only its answer counts. */
-  private newestRead = {};
+  private readonly reads = new Turns(this);
 
   getModel(): BaseModelClass | null {
     return (this.modelName && find<BaseModelClass>(this.modelName)) || null;
@@ -301,34 +301,24 @@ export class Select extends options(PickedField, {
 
   /** Empties the list; what is still on its way doesn't count. */
   protected clearStore(): void {
-    this.newestRead = {};
+    this.reads.cancel();
     this.store.clearData();
-    this.getPickerList()?.setMasked(false);
   }
 
-  /** Reads the first page into the picker's list. The answer of an older read comes too late. */
+  /** Reads the first page into the picker's list. */
   loadStore(): void {
-    const list = this.getPickerList();
-    const read = {};
-    this.newestRead = read;
-    const end = () => {
-      if (this.isDestroyed || read !== this.newestRead) return false;
-      list?.setMasked(false);
-      return true;
-    };
-    list?.setMasked(true);
+    const turn = this.reads.begin(this.getPickerList());
     this.store.clearData();
     this.store.loadPage(1, {
       isCancelable: true,
       filters: this.storeFilters,
       queryConfig: this.getQueryConfig(),
-      callback: (records, operation, successful) => {
-        if (read !== this.newestRead || this.isDestroyed) return;
+      callback: turn.only((records, operation, successful) => {
         if (successful) this.onStoreLoaded(records as BaseModel[]);
         else this.showLoadFailure(operation as DataOperation);
-        end();
-      },
-      cancelled: end,
+        turn.end();
+      }),
+      cancelled: () => turn.end(),
     } satisfies DataLoadConfig as object);
   }
 

@@ -7,6 +7,7 @@ import type { Setting } from "#screen/make";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { Store } from "#toolkit/records/store";
+import { Turns } from "#toolkit/turns";
 import { makeButton } from "../sheets/pickerToolbar";
 import { ColumnSet } from "./columnSet";
 import type { DetailItem } from "./detailItems";
@@ -34,7 +35,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
 }) {
   readonly isAssociation: boolean = true;
   private areApplied = false;
-  private applications = 0;
+  private readonly applications = new Turns(this);
 
   override initialize(): void {
     super.initialize();
@@ -115,7 +116,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
     this.areApplied = !isCollapsed;
     if (isCollapsed) return;
     this.showExpandButton();
-    const application = ++this.applications;
+    const turn = this.applications.begin();
     const left = this.getDetailItems();
     const updates = EventHandler.create();
     for (const record of (this.store?.getRange() ?? []) as BaseModel[]) {
@@ -130,10 +131,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
       this.applyDetailItem(record, item, !present);
       delete left[id];
     }
-    updates.handle(() => {
-      // A later call has taken over.
-      if (application === this.applications && !this.isDestroyed) this.fire("itemsupdated");
-    });
+    updates.handle(turn.only(() => void this.fire("itemsupdated")));
     for (const item of Object.values(left)) item.destroy();
   }
 

@@ -5,6 +5,7 @@ import { FieldSet } from "#screen/fieldSet";
 import { EventHandler } from "#screen/helpers/eventHandler";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { Turns } from "#toolkit/turns";
 import { ImageField } from "../fields/imageField";
 import { fieldIn, type RecordField, unwrapped } from "./fields";
 
@@ -32,7 +33,7 @@ export interface PanelColumns {
  */
 @published("Quovane.controls.RecordPanel", { also: ["Quovane.RecordPanel"], type: "qvrecordpanel" })
 export class RecordPanel extends options(Container, { record: null as BaseModel | null }) {
-  private showings = 0;
+  private readonly showings = new Turns(this);
 
   override construct(config: { isMain?: boolean }): void {
     super.construct(config);
@@ -41,7 +42,7 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
   setRecord(record: BaseModel | null | undefined): this {
     if (!record) return this;
     this.keepOption("record", record);
-    const showing = ++this.showings;
+    const turn = this.showings.begin();
     const { primary, association, recordPanelItems } = this.getColumns();
     this.setValues(record, primary);
     const updates = EventHandler.create();
@@ -54,10 +55,7 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
       }
     }
     for (const item of recordPanelItems) item.setConfig({ record });
-    updates.handle(() => {
-      // A later record has taken over.
-      if (showing === this.showings) this.fire("itemsupdated");
-    });
+    updates.handle(turn.only(() => void this.fire("itemsupdated")));
     return this;
   }
 

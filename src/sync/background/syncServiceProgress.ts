@@ -5,6 +5,7 @@ import { text } from "#core/texts/texts";
 import { type SyncRecord, syncService } from "#device/facades/syncService";
 import { singleton } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
+import { Turns } from "#toolkit/turns";
 import { notificationService } from "../services/notification";
 
 interface Quietness {
@@ -24,7 +25,7 @@ interface Follower {
  * many have begun to follow it: "finish", or "failure" (exception).
  */
 class SyncServiceProgress extends Evented {
-  private followers = 0;
+  private readonly followers = new Turns(this);
 
   /** The user waits, and reads how far it is. */
   show(): void {
@@ -53,13 +54,14 @@ class SyncServiceProgress extends Evented {
 
   /** Who began to follow later tells of the end: a run may have taken the place of the one that was followed first. */
   private follow({ progress, ended, finish, failure }: Follower): void {
-    const follower = ++this.followers;
-    const tell =
-      <T>(end: (result: T) => void) =>
-      (result: T) => {
+    const turn = this.followers.begin();
+    const tell = <T>(end: (result: T) => void) => {
+      const endFollowed = turn.only(end);
+      return (result: T) => {
         ended?.();
-        if (follower === this.followers) end(result);
+        endFollowed(result);
       };
+    };
     syncService.observeProgress({ progress, finish: tell(finish), failure: tell(failure) });
   }
 

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { drag } from "./touch";
+import { editInPlace } from "./touch";
 
 let page: Page;
 openGalleryEach("previewPage", async (opened) => {
@@ -30,16 +30,7 @@ test("nothing is saved while the rules find something wrong, and then all of it"
   expect([await writes(), await page.locator(".x-invalid").count()]).toEqual([[["update", "Name,JobTitle"]], 0]);
 });
 
-/** Swipes what shows a text aside, and chooses the button behind it. */
-async function edit(text: string): Promise<void> {
-  const { x, y } = (await page.getByText(text).first().boundingBox()) ?? { x: 0, y: 0 };
-  const place = (shift: number) => [x + 100 - shift, y + 10] as const;
-  await drag(page, place(0), place(20), place(80), place(150));
-  await settle();
-  const row = page.locator(".x-draggable-actions", { hasText: text }).first();
-  await row.getByRole("button", { name: "Edit" }).tap();
-  await settle();
-}
+const edit = (text: string) => editInPlace(page, text);
 const editors = () => page.locator(".x-in-place-editor").count();
 const record = (column: string) => run(`Quovane.PageNavigator.getLastPageController().record.get("${column}")`);
 

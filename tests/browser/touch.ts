@@ -20,3 +20,15 @@ export async function drag(page: Page, ...places: readonly Place[]): Promise<voi
   await send("touchEnd");
   await session.detach();
 }
+
+/** Swipes what shows a text on a preview page aside, and chooses the button behind it. */
+export async function editInPlace(page: Page, text: string): Promise<void> {
+  const settle = () => page.evaluate(() => stage.settle());
+  const { x, y } = (await page.getByText(text).first().boundingBox()) ?? { x: 0, y: 0 };
+  const place = (shift: number) => [x + 100 - shift, y + 10] as const;
+  await drag(page, place(0), place(20), place(80), place(150));
+  await settle();
+  const row = page.locator(".x-draggable-actions", { hasText: text }).first();
+  await row.getByRole("button", { name: "Edit" }).tap();
+  await settle();
+}

@@ -25,7 +25,8 @@ import { published } from "#toolkit/classes/publish";
 import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
 import { findUnsavedPicture } from "./recordPictures";
-import { replaceOutdated, type Saving, savedForSure } from "./saving";
+import { type Saving, savedForSure } from "./saving";
+import { replaceOutdated } from "./savingOperations";
 
 /** Changes a record, or begins a new one, until the user saves it or goes back. */
 @published("Quovane.controller.BaseEditPage", { also: ["Quovane.BaseEditPageController"] })
@@ -37,7 +38,6 @@ export class BaseEditPage extends options(BaseRecordPage, {
   currentLookup: LookupEdit | null = null;
   /** The input that has the focus. */
   currentEditComponent: HTMLElement | null = null;
-  private hasSavedWhatFollowed = false;
 
   override getView(): BaseEditPageView | undefined {
     return super.getView() as BaseEditPageView | undefined;
@@ -189,55 +189,63 @@ export class BaseEditPage extends options(BaseRecordPage, {
   /** What was typed last is taken over as its field is left. */
   onSaveButtonTap(_button: Button, event: Gesture): void {
     this.currentEditComponent?.blur();
-    this.hasSavedWhatFollowed = false;
     this.getView()?.saveButton?.disable();
     busyMask.show();
-    this.executeAllRulesBeforeSave(() => this.saveChanges());
+    this.checkAndSave();
     event.stop();
   }
 
-  private saveChanges(): void {
-    if (this.record?.isDirtyWithAssociations()) {
-      this.onBeforeDataSave(this.doSaveData);
-      return;
-    }
-    router.back();
-    busyMask.hide();
+  private checkAndSave(previous?: Saving): void {
+    const saving = this.beginSaving(previous);
+    this.executeAllRulesBeforeSave(
+      saving.later(() => {
+        if (saving.record.isDirtyWithAssociations()) {
+          this.onBeforeDataSave(this.doSaveData);
+          return;
+        }
+        router.back();
+        busyMask.hide();
+      }),
+    );
   }
 
   /** The record refers to its picture, so that is saved first, and in the same place: without a connection on the device. */
   onBeforeDataSave(callback: () => void): void {
-    const saving = this.createSaving();
-    const unsaved = findUnsavedPicture(saving.record);
+    const saving = this.getCurrentSaving();
+    const { record } = saving;
+    const unsaved = findUnsavedPicture(record);
     if (!unsaved) {
       callback.call(this);
       return;
     }
     const { picture, queryConfig } = unsaved;
-    this.keepIfNew(saving);
-    picture.setProxyType(saving.record.getProxyType());
+    this.keepIfNew(record);
+    picture.setProxyType(record.getProxyType());
     picture.save({
       ...savedForSure,
       queryConfig,
-      success: () => {
+      success: saving.later(() => {
         picture.commitWithAssociations();
         callback.call(this);
-      },
-      failure: (exception) => {
+      }),
+      failure: saving.later((exception: Exception) => {
         if (picture.isWritten()) picture.commitWithAssociations();
-        this.onDataSavingFailed(exception, saving);
-      },
-      cancelled: () => this.onDataSavingFailed(null, saving),
+        this.onDataSavingFailed(exception);
+      }),
+      cancelled: saving.later(() => this.onDataSavingFailed(null)),
     });
   }
 
   override processRulesAfterSave(isValid: boolean, success: () => void, failure?: (() => void) | null): void {
-    if (!isValid) this.enableSaveButton();
+    if (!isValid) {
+      this.saving = null;
+      this.enableSaveButton();
+    }
     super.processRulesAfterSave(isValid, success, failure);
   }
 
-  override onDataSavingFailed(exception?: Exception | null, saving = this.getCurrentSaving()): void {
-    super.onDataSavingFailed(exception, saving);
+  override onDataSavingFailed(exception?: Exception | null): void {
+    super.onDataSavingFailed(exception);
     this.enableSaveButton();
   }
 
@@ -250,23 +258,23 @@ export class BaseEditPage extends options(BaseRecordPage, {
    * after each save.
    */
   private saveWhatFollowed(saving: Saving): boolean {
-    const { record, item } = saving;
-    const isOwn = saving === this.saving && record === this.record && pageNavigator.isPresent(item);
-    if (!isOwn || this.useOptimisticEditing() || this.hasSavedWhatFollowed) return false;
+    const { record, item, previous } = saving;
+    const isShown = record === this.record && pageNavigator.isPresent(item);
+    if (!isShown || this.useOptimisticEditing() || previous) return false;
     this.currentEditComponent?.blur();
     if (!record.isDirtyWithAssociations()) return false;
-    this.hasSavedWhatFollowed = true;
     pageNavigator.markPreviousPagesAsDirty();
-    this.executeAllRulesBeforeSave(() => this.saveChanges());
+    this.checkAndSave(saving);
     return true;
   }
 
-  override async completeDataSaving(operation?: DataOperation | null, saving = this.getCurrentSaving()): Promise<void> {
+  override async completeDataSaving(operation?: DataOperation | null): Promise<void> {
+    const saving = this.getCurrentSaving();
     replaceOutdated(saving);
     if (this.saveWhatFollowed(saving)) return;
     const operationConfig = this.createPageOperationConfig(operation);
-    await super.completeDataSaving(operation, saving);
-    if (saving.hasFailed) return;
+    await super.completeDataSaving(operation);
+    if (saving.state === "failed") return;
     const { item } = saving;
     if (!pageNavigator.isPresent(item)) pageNavigator.refreshAllPages(operationConfig);
     else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, item);
@@ -274,12 +282,12 @@ export class BaseEditPage extends options(BaseRecordPage, {
       pageNavigator.markPreviousPagesAsDirty(operationConfig);
       pageNavigator.refreshListBeside(item);
     }
-    this.doAfterSaving(operationConfig, saving);
+    saving.later(() => this.doAfterSaving(operationConfig))();
   }
 
   /** Leaves the page, unless the user has done so. */
-  doAfterSaving(operationConfig?: OperationConfig | null, saving = this.getCurrentSaving()): void {
-    const { record, item, pageConfig } = saving;
+  doAfterSaving(operationConfig?: OperationConfig | null): void {
+    const { record, item, pageConfig } = this.getCurrentSaving();
     if (pageNavigator.isPresent(item)) {
       if (this.shouldOpenPreviewPageOnSave()) {
         const recordId = record.getPrimaryColumnValue();

@@ -31,7 +31,8 @@ import { RecordDetails } from "./embeddedDetails";
 import { FieldMarks } from "./fieldMarks";
 import { RecordFields } from "./fields";
 import { RecordRules } from "./rules";
-import { RecordSaving, type Saving } from "./saving";
+import type { Saving } from "./saving";
+import { RecordSaving } from "./savingOperations";
 
 /**
  * The controller of a page that shows one record of its model: it reads the record, has the rules run over it, takes over what
@@ -52,7 +53,7 @@ export class BaseRecordPage
   columnValueChangedFromBusinessRule = false;
   /** Whether this opening of the page shows its record. */
   isRecordShown = false;
-  /** The latest save. */
+  /** The save for which operations run: the latest, unless an answer comes to another one. */
   saving: Saving | null = null;
   /** The opening for which the record is shown: the page may serve another one while it is still saved. */
   recordItem: PageHistoryItem | undefined;
@@ -84,6 +85,7 @@ export class BaseRecordPage
 
   override launch(): Promise<void> {
     this.isRecordShown = false;
+    this.saving = null;
     // A page that was kept still shows the record of another opening.
     this.getView()?.panel?.hide();
     this.getView()?.scrollToTop();

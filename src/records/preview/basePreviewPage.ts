@@ -226,9 +226,12 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   override doSaveData(): void {
-    this.checking = this.executeAllRulesBeforeSave(() => {
-      if (this.record?.isDirtyWithAssociations()) super.doSaveData();
-    });
+    const saving = this.beginSaving();
+    this.checking = this.executeAllRulesBeforeSave(
+      saving.later(() => {
+        if (saving.record.isDirtyWithAssociations()) super.doSaveData();
+      }),
+    );
   }
 
   /** What was typed last is looked at and saved, even if the page is left or shows another record. */
@@ -257,11 +260,12 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   /** Other pages show at once what was saved. */
-  override async completeDataSaving(operation?: DataOperation | null, saving = this.getCurrentSaving()): Promise<void> {
+  override async completeDataSaving(operation?: DataOperation | null): Promise<void> {
+    const saving = this.getCurrentSaving();
     const operationConfig = this.createPageOperationConfig(operation);
-    await super.completeDataSaving(operation, saving);
-    const { item, hasFailed } = saving;
-    if (hasFailed) return;
+    await super.completeDataSaving(operation);
+    const { item, state } = saving;
+    if (state === "failed") return;
     if (item && pageNavigator.getPageHistoryItemById(item.id))
       pageNavigator.refreshPreviousPages(operationConfig, item);
     else pageNavigator.refreshAllPages(operationConfig);

@@ -1,0 +1,92 @@
+import { beforeEach, expect, test } from "vitest";
+import { Exception } from "#core/failures/exception";
+import "#structure/applicationConfig";
+import type { BaseModel } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { defineBusinessModels } from "../../../tests/businessModels";
+import { installProxies } from "../../../tests/dataProxies";
+import { Saving, type SavingPage } from "./saving";
+
+const { calls, take } = installProxies();
+const { Contact } = defineBusinessModels();
+const refusal = Exception.create({ message: "No rights" });
+
+/** A page without a screen. It notes what it hears, and of which record. */
+function openPage(isOptimistic = false) {
+  const heard: string[] = [];
+  const hear = (what: string) => heard.push(`${page.saving?.record.get("Name")} ${what}`);
+  const page: SavingPage = {
+    saving: null,
+    getQueryConfigForSave: () => QueryConfig.create({ modelName: "Contact", columns: ["Name"] }),
+    onDataSavingRequestSend() {
+      hear("sent");
+      if (isOptimistic) page.saving?.goOn();
+    },
+    onDataSavedSuccessfully() {
+      hear("saved");
+      page.saving?.succeed();
+    },
+    onDataSavingFailed(exception) {
+      hear(`${exception?.getMessage()}, ${page.saving?.fail() ? "the page has waited" : "the page has gone on"}`);
+    },
+  };
+  const begin = (record: BaseModel) => {
+    page.saving = new Saving(page, record);
+    return page.saving;
+  };
+  return { page, heard, begin };
+}
+
+function contact(name: string, isNew = false): BaseModel {
+  const record = Contact.create({ Name: isNew ? name : "before" }) as BaseModel;
+  if (!isNew) record.commit();
+  record.set("Name", name);
+  return record;
+}
+
+beforeEach(() => void take());
+
+test("answers come in any order, and each is heard for its own save", () => {
+  const { page, heard, begin } = openPage();
+  const [first, second] = ["Ann", "Ben"].map((name) => begin(contact(name))) as [Saving, Saving];
+  first.later(() => first.send({}))();
+  second.send({});
+  expect([first.state, second.state, page.saving]).toEqual(["sent", "sent", second]);
+  const [toAnn, toBen] = take();
+  toBen?.fail(refusal);
+  expect(page.saving).toBeNull();
+  const third = begin(contact("Cy"));
+  toAnn?.succeed();
+  expect([first.state, second.state, page.saving]).toEqual(["saved", "failed", third]);
+  expect(heard).toEqual(["Ann sent", "Ben sent", "Ben No rights, the page has waited", "Ann saved"]);
+  expect([first.record.dirty, second.record.dirty]).toEqual([false, true]);
+});
+
+test("a page that goes on as soon as the record is sent hears of a failure all the same", () => {
+  const { heard, begin } = openPage(true);
+  const saving = begin(contact("Ann"));
+  saving.send({});
+  expect(saving.state).toBe("ahead");
+  take()[0]?.fail(refusal);
+  expect([saving.state, heard]).toEqual(["failed", ["Ann sent", "Ann No rights, the page has gone on"]]);
+});
+
+test("of a new record that nobody answered for, the next save says that the server may have it", () => {
+  const { begin } = openPage();
+  const record = contact("Ann", true);
+  for (const expected of [false, true]) {
+    begin(record).send({ isServerTold: true });
+    const [call] = take();
+    expect(call?.operation.config.isMaybeSent).toBe(expected);
+    call?.fail(refusal);
+  }
+});
+
+test("what the server was told is changed in the device's copy, too", () => {
+  const { begin } = openPage();
+  begin(contact("Ann")).send({ isServerTold: true });
+  take()[0]?.succeed();
+  expect(calls.map(({ proxy, action, operation }) => [proxy, action, operation.records[0]?.get("Name")])).toEqual([
+    ["qvsql", "update", "Ann"],
+  ]);
+});

@@ -1,0 +1,165 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
+import { openEditPage } from "#core/application/pageOpening";
+import type { Exception } from "#core/failures/exception";
+import { performanceCounter } from "#core/usage/performanceCounter";
+import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
+import type { BaseModel } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
+import { isDeviceAsked, type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
+import { RecordUpdater } from "#data/utilities/recordUpdater";
+import type { OperationConfig } from "#data/utilities/recordUtils";
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { PageSettings } from "#pages/pageSettings";
+import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { applicationConfig } from "#structure/applicationConfig";
+import { isSilence, run } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import type { BaseRecordPage } from "./baseRecordPage";
+import { Saving } from "./saving";
+
+/**
+ * Another page may hold unsaved values of the same record, such as those that the server has refused. What was saved since
+ * takes their place, or they would be written over it some day.
+ */
+export function replaceOutdated({ record, columns }: Saving): void {
+  for (const { record: other } of pageNavigator.getAllHistoryItems()) {
+    const isSame = other?.modelName === record.modelName && other.getId() === record.getId();
+    if (!other || !isSame || other === record) continue;
+    const outdated = columns.filter((column) => other.isModified(column));
+    for (const column of outdated) other.set(column, other.modified[column]);
+    RecordUpdater.create().update(other, record, outdated);
+  }
+}
+
+/** The pages that already show a new record, which the server then refused. */
+const pagesOfMissing = (record: BaseModel): PageHistoryItem[] =>
+  record.phantom ? pageNavigator.getAllHistoryItems().filter(({ recordId }) => recordId === record.getId()) : [];
+
+/** What was typed on a page that was left meanwhile comes back, so that the user can correct it. */
+function openAgain({ record, pageConfig }: Saving): void {
+  const items = pageNavigator.getAllHistoryItems();
+  const isShown = items.some((item) => item.record === record);
+  if (isShown || items.length === 0 || !record.isDirtyWithAssociations()) return;
+  if (!applicationConfig.getModelConfig(record.modelName).Edit) return;
+  const { defaultRecordData, onDataSaved, openPreviewPageOnSave } = pageConfig ?? {};
+  openEditPage(record.modelName, {
+    unsavedRecord: record,
+    recordId: record.phantom ? null : record.getId(),
+    // In place of the page that shows the new record already.
+    isStartRecord: pagesOfMissing(record).includes(items.at(-1) as PageHistoryItem),
+    defaultRecordData,
+    onDataSaved,
+    openPreviewPageOnSave,
+  });
+}
+
+/** Saving the record of a page. */
+export class RecordSaving extends Base {
+  /** The rules decide whether the record can be saved. One that fails is told, and the record isn't saved. */
+  async executeAllRulesBeforeSave(
+    this: BaseRecordPage,
+    success: () => void,
+    failure?: (() => void) | null,
+  ): Promise<void> {
+    let isValid = false;
+    try {
+      ({ isValid } = await this.executeAllRules(BusinessRuleEvents.Save));
+    } catch (error) {
+      if (!isSilence(error)) throw error;
+    }
+    this.processRulesAfterSave(isValid, success, failure);
+  }
+
+  processRulesAfterSave(
+    this: BaseRecordPage,
+    isValid: boolean,
+    success: () => void,
+    failure?: (() => void) | null,
+  ): void {
+    if (isValid) {
+      run(success, this, []);
+      return;
+    }
+    this.getView()?.scrollToElement(this.lastInvalidElement);
+    run(failure, this, []);
+    busyMask.hide();
+  }
+
+  /** Inserting a record adds to the columns of its query, so each save has one of its own. */
+  getQueryConfigForSave(this: BaseRecordPage): QueryConfig {
+    const queryConfig = (this.queryConfig as QueryConfig).clone();
+    queryConfig.addColumns(Object.keys(this.record?.modified ?? {}));
+    return queryConfig;
+  }
+
+  beginSaving(this: BaseRecordPage, previous?: Saving | null): Saving {
+    const saving = new Saving(this, this.record as BaseModel, this.recordItem, previous);
+    this.saving = saving;
+    return saving;
+  }
+
+  /** Scripts that write the record in their own way may have begun none. */
+  getCurrentSaving(this: BaseRecordPage): Saving {
+    return this.saving ?? new Saving(this, this.record as BaseModel, this.recordItem);
+  }
+
+  /**
+   * Where opened records are kept on the device, a new one is made there, too, and sent from there. Without a connection that
+   * of a detail as well, which its own model's manager keeps then.
+   */
+  keepIfNew(this: BaseRecordPage, { modelName, phantom }: BaseModel): ModelCacheManager | null {
+    if (!phantom) return null;
+    const keeper = this.isDetail() && isDeviceAsked() ? modelCacheService().getManager(modelName) : null;
+    if (keeper || this.shouldPutToCache()) this.setUseCache(true);
+    return keeper;
+  }
+
+  /** What was sent arrives, even if the page is left. */
+  doSaveData(this: BaseRecordPage): void {
+    const saving = this.saving?.state === "begun" ? this.saving : this.beginSaving();
+    performanceCounter.start(this.getSaveDataCounterKey());
+    const keeper = this.keepIfNew(saving.record);
+    saving.send({ keeper, isServerTold: modelCacheService().isEnabled() && !this.getUseCache() });
+  }
+
+  /** With optimistic editing a save is done as soon as it is sent. */
+  onDataSavingRequestSend(this: BaseRecordPage, operation: DataOperation): void {
+    if (this.useOptimisticEditing() && this.getCurrentSaving().state !== "failed") this.completeDataSaving(operation);
+  }
+
+  onDataSavedSuccessfully(this: BaseRecordPage, pageConfig?: PageSettings): void {
+    const saving = this.getCurrentSaving();
+    const { record, place } = saving;
+    saving.succeed();
+    if (!this.useOptimisticEditing()) this.completeDataSaving(null);
+    else if (place.keeper) void this.putToCacheIfAvailable(record, place.keeper);
+    this.trackAnalyticsEvent({ eventName: AnalyticsManagerEventNames.Save, ...(pageConfig && { pageConfig }) });
+    performanceCounter.remove(this.getSaveDataCounterKey());
+  }
+
+  async completeDataSaving(this: BaseRecordPage, _operation?: DataOperation | null): Promise<void> {
+    const saving = this.getCurrentSaving();
+    saving.goOn();
+    await this.putToCacheIfAvailable(saving.record, saving.place.keeper ?? undefined);
+    busyMask.hide();
+  }
+
+  /** The page stays as it is, for another try. Without an exception somebody else has told why. */
+  onDataSavingFailed(this: BaseRecordPage, exception?: Exception | null): void {
+    const saving = this.getCurrentSaving();
+    performanceCounter.remove(this.getSaveDataCounterKey());
+    if (saving.fail()) busyMask.hide({ force: true });
+    if (exception) messageBox.showException(exception, () => openAgain(saving));
+    // What other pages show may have been saved, or may not.
+    if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
+    else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));
+  }
+
+  /** What other pages are told of a save; each kind of page says it. */
+  createPageOperationConfig(this: BaseRecordPage, _operation?: DataOperation | null): OperationConfig | null {
+    return null;
+  }
+}

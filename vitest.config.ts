@@ -7,6 +7,8 @@ export default defineConfig({
   test: {
     // A failure is found among few other lines.
     slowTestThreshold: 30_000,
+    // Work that ends silently may have nobody who waits for it; in a browser the client says so itself.
+    onUnhandledError: ({ name }) => name !== "Silence",
     projects: [
       {
         test: {

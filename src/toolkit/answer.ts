@@ -11,7 +11,9 @@ export interface Answers<Results extends unknown[] = []> {
   scope?: unknown;
 }
 
-class Silence extends Error {}
+class Silence extends Error {
+  override readonly name = "Silence";
+}
 
 const silence = () => new Silence("ended without an answer");
 

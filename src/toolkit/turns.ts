@@ -8,7 +8,7 @@ export interface TurnOwner {
 }
 
 /** What can't be touched while somebody waits. */
-interface Masked {
+export interface Masked {
   setMasked(isMasked: boolean): unknown;
 }
 

@@ -2,10 +2,9 @@ import type { FoldersPicker } from "#controls/filters/foldersPicker";
 import type { List } from "#controls/list/list";
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
-import { ItemNotFoundException, ServerException } from "#core/failures/exceptions";
+import { ServerException } from "#core/failures/exceptions";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
 import { serializer } from "#core/serializing/serializer";
-import { connectionService } from "#core/services/connection";
 import { messageBoxService } from "#core/services/messageBox";
 import { constants } from "#core/vocabulary/constants";
 import type { FolderType } from "#core/vocabulary/pages";
@@ -14,14 +13,14 @@ import type { BaseModel } from "#data/models/baseModel";
 import { builtInModels } from "#data/models/systemModels";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { AbstractFoldersStore } from "#data/stores/foldersStore";
-import { isSilence, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { LoadCallback } from "#toolkit/records/store";
-import type { FolderDescription, ListPage } from "./listPage";
+import type { FolderDescription } from "./folderChoice";
+import type { ListPage } from "./listPage";
 
 const FolderItem = builtInModels["Quovane.model.FoldersModel"];
 
-/** A chosen folder leaves only its records in the list. The server says which these are. */
+/** The folders of a list: where the user finds them, and what scripts call and replace of them. */
 export class ListFolders extends Base {
   shouldUseFolderFilters(this: ListPage): boolean {
     return featureUtils.useFolderFilters() && this.filterPanelHasAnyModule();
@@ -40,52 +39,8 @@ export class ListFolders extends Base {
     return this.folderFilters;
   }
 
-  /**
-   * Asks for the conditions of the folder that was chosen. One that is gone is forgotten; after another failure, which is
-   * answered, the folder before it is in force again.
-   */
-  async initializeFolderFilters(this: ListPage): Promise<Exception | null> {
-    const request = ++this.newestFolderRequest;
-    const isNewest = () => request === this.newestFolderRequest;
-    const { folder } = this;
-    if (!folder || !connectionService().isOnline()) {
-      this.dropFolder();
-      return null;
-    }
-    const { id: folderId, type: folderType } = folder;
-    const cancellationId = this.getCancellationId("initFolderFilters");
-    this.setMasked(true);
-    try {
-      const filters = await promised<unknown>((answers) =>
-        this.getFoldersDataInstance().getFilters({ folderId, folderType, cancellationId, ...answers }),
-      );
-      if (!isNewest()) return null;
-      this.folderFilters = filters;
-      this.folderInForce = folder;
-    } catch (error) {
-      if (!isNewest()) return null;
-      if (isSilence(error)) throw error;
-      if (!(error instanceof ItemNotFoundException)) {
-        this.folder = this.folderInForce;
-        return error as Exception;
-      }
-      this.dropFolder();
-      this.saveFolderProfileData();
-    } finally {
-      if (isNewest()) this.setMasked(false);
-    }
-    return null;
-  }
-
-  dropFolder(this: ListPage): void {
-    this.folder = this.folderInForce = null;
-    this.folderFilters = null;
-  }
-
-  /** No folder is chosen any more, not even the one whose conditions are under way. */
-  forgetFolder(this: ListPage): void {
-    this.newestFolderRequest++;
-    this.dropFolder();
+  initializeFolderFilters(this: ListPage): Promise<Exception | null> {
+    return this.folderChoice.askForFilters();
   }
 
   saveFolderProfileData(this: ListPage): void {
@@ -93,19 +48,9 @@ export class ListFolders extends Base {
   }
 
   /** Takes a folder of the picker, or null for none. */
-  async onFolderChange(this: ListPage, item: BaseModel | null): Promise<void> {
+  onFolderChange(this: ListPage, item: BaseModel | null): Promise<void> {
     this.getView()?.getFoldersPicker().hide();
-    this.folder = item && this.getFolderDataConfigFromRecord(item);
-    const request = this.newestFolderRequest + 1;
-    const exception = await this.initializeFolderFilters();
-    if (this.isDestroyed || request !== this.newestFolderRequest) return;
-    if (exception) {
-      messageBoxService().showException(exception);
-      return;
-    }
-    this.updateResultPanel();
-    this.loadData();
-    this.saveFolderProfileData();
+    return this.folderChoice.choose(item && this.getFolderDataConfigFromRecord(item));
   }
 
   // Folders as they are kept, and as the picker has them

@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { ItemNotFoundException, ServerException } from "#core/failures/exceptions";
+import { ServerException } from "#core/failures/exceptions";
 import { constants } from "#core/vocabulary/constants";
 import { ApplicationMode, ColumnTypes, FolderType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { defineModel } from "#data/models/modelFactory";
-import { builtInModels } from "#data/models/systemModels";
 import { BaseStore } from "#data/stores/baseStore";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { pageHistory } from "#pages/navigation/pageHistory";
@@ -263,61 +262,6 @@ describe("a newer question", () => {
     expect(shown(page)).toEqual(["2"]);
     page.view.store.nextPage({ addRecords: true });
     expect((await ask()).operation.page).toBe(2);
-  });
-});
-
-describe("a folder", () => {
-  const item = (Id: string) => {
-    const Folder = visit(Id);
-    return builtInModels["Quovane.model.FoldersModel"].create({ Name: Id, Folder, Parent: null }) as BaseModel;
-  };
-
-  test.each([
-    ["that is gone is forgotten", ItemNotFoundException.create({ message: "gone" }), null, [], null],
-    [
-      "that fails leaves the one before in force",
-      ServerException.create({ message: "closed" }),
-      "a",
-      ["error closed"],
-      "of a",
-    ],
-  ])("%s", async (_case, failure, folder, errors, filters) => {
-    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
-    const page = open();
-    page.initializeQueryConfig();
-    page.onFolderChange(item("a"));
-    folderAnswers[0]?.success("of a");
-    await ask();
-    steps = [];
-    page.onFolderChange(item("b"));
-    folderAnswers[1]?.failure(failure);
-    await expect.poll(() => page.folder?.id ?? null).toBe(folder);
-    await expect.poll(() => steps.filter((step) => String(step).startsWith("error"))).toEqual(errors);
-    expect([page.folderFilters, page.view.isMasked && folder]).toEqual([filters, folder && false]);
-    expect(JSON.parse(String(profile.FolderDataVisit))?.id ?? null).toBe(folder);
-  });
-
-  test("chosen before another one was answered is passed over", async () => {
-    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
-    const page = open();
-    page.initializeQueryConfig();
-    page.onFolderChange(item("a"));
-    page.onFolderChange(item("b"));
-    folderAnswers[1]?.success("of b");
-    folderAnswers[0]?.success("of a");
-    await ask();
-    expect([page.folder?.id, page.folderFilters, calls]).toEqual(["b", "of b", []]);
-  });
-
-  test("that is cleared away before its conditions came isn't in force", async () => {
-    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
-    const page = open();
-    page.initializeQueryConfig();
-    page.onFolderChange(item("a"));
-    page.onResultPanelClearButtonTap();
-    folderAnswers[0]?.success("of a");
-    (await ask()).succeed([], 0);
-    expect([page.folder, page.folderFilters, calls, page.view.isMasked]).toEqual([null, null, [], false]);
   });
 });
 

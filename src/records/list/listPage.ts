@@ -1,7 +1,7 @@
 import type { FilterValues } from "#controls/filters/filterColumn";
 import { featureUtils } from "#core/application/featureUtils";
 import { findText } from "#core/texts/texts";
-import { type FolderType, type PageState, PageTypes } from "#core/vocabulary/pages";
+import { type PageState, PageTypes } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { AbstractFoldersData, AbstractSummariesData } from "#data/application/listProviders";
 import type { Filter } from "#data/filters/filter";
@@ -19,9 +19,12 @@ import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
+import { Turns } from "#toolkit/turns";
 import { ExtendedFilters } from "./extendedFilters";
 import { ListFilters } from "./filters";
+import { FolderChoice, type FolderDescription } from "./folderChoice";
 import { ListFolders } from "./folders";
+import { FoundCount } from "./foundCount";
 import type { Grid, ListPageView } from "./listPageView";
 import { ListLoading } from "./loading";
 import { ListProfile } from "./profile";
@@ -29,19 +32,12 @@ import { FilterResults } from "./resultPanel";
 import { ListRows } from "./rows";
 import { ListSearch } from "./search";
 import { ListSummaries } from "./summaries";
+import { Totals } from "./totals";
 
 /** The conditions that the user has put together in the filters' form, and what was entered there. */
 export interface ExtendedFiltersChoice {
   filters: Filter | null;
   values: FilterValues | null;
-}
-
-/** A folder as it is kept. */
-export interface FolderDescription {
-  readonly id: unknown;
-  readonly name: string;
-  readonly type: FolderType;
-  readonly parent: FolderDescription | null;
 }
 
 /**
@@ -78,11 +74,6 @@ export class ListPage extends mix(
   ListRows,
 ) {
   extendedFilters!: ExtendedFiltersChoice;
-  folder: FolderDescription | null = null;
-  /** The folder whose conditions `folderFilters` are. */
-  folderInForce: FolderDescription | null = null;
-  folderFilters: unknown = null;
-  areSummariesEnabled = false;
   totalCountStore: BaseStore | null = null;
   foldersDataInstance: AbstractFoldersData | null = null;
   summariesDataInstance: AbstractSummariesData | null = null;
@@ -91,13 +82,35 @@ export class ListPage extends mix(
   areRowsOutdated = false;
   /** The details of a record are read on the device, which hasn't kept them. */
   mayLackRecords = false;
-  /** Each kind of question counts those that were asked: only the newest may answer. */
-  newestLoad = 0;
-  newestCount = 0;
-  newestSummaries = 0;
-  newestFolderRequest = 0;
-  newestPanelUpdate = 0;
+  readonly folderChoice = new FolderChoice(this);
+  readonly totals = new Totals(this);
+  readonly foundCount = new FoundCount(this);
+  readonly loads = new Turns(this);
   private hasLaunched = false;
+
+  get folder(): FolderDescription | null {
+    return this.folderChoice.folder;
+  }
+
+  set folder(folder: FolderDescription | null) {
+    this.folderChoice.folder = folder;
+  }
+
+  get folderFilters(): unknown {
+    return this.folderChoice.filters;
+  }
+
+  set folderFilters(filters: unknown) {
+    this.folderChoice.filters = filters;
+  }
+
+  get areSummariesEnabled(): boolean {
+    return this.totals.areEnabled;
+  }
+
+  set areSummariesEnabled(areEnabled: boolean) {
+    this.totals.areEnabled = areEnabled;
+  }
 
   override construct(config: object): void {
     super.construct(config);
@@ -140,24 +153,23 @@ export class ListPage extends mix(
 
   /** First come the user's choices from last time, so that the first read brings what they leave. */
   override async launch(): Promise<void> {
-    const item = this.getPageHistoryItem();
+    const turn = new Turns(this).begin();
     // The page slides in with its buttons.
     this.initNavigationButtons();
     this.setMasked(true);
     // What was chosen in another opening of a page that is kept isn't meant for this one.
     if (this.hasLaunched) {
       this.setExtendedFilters(null, null);
-      this.forgetFolder();
+      this.folderChoice.forget();
     }
     this.hasLaunched = true;
-    await this.loadProfileData((values) => this.onProfileDataLoaded(values));
-    if (this.isDestroyed || this.getPageHistoryItem() !== item) return;
+    await turn.wait(this.loadProfileData((values) => this.onProfileDataLoaded(values)));
     this.synchronizeFromCacheIfAvailable();
     this.importProfileIfNeeded();
     this.updateResultPanel();
     if (this.shouldShowData()) this.on("dataloaded", () => this.trackAnalyticsEvent(), null, { single: true });
     else this.trackAnalyticsEvent();
-    await super.launch();
+    await turn.wait(super.launch());
     this.synchronizeToCacheIfAvailable();
   }
 

@@ -49,34 +49,29 @@ export class ListLoading extends Base {
 
   /** Reads the list anew. Who asks again before the answer gets only the newer one. */
   loadStore(this: ListPage): void {
-    const load = ++this.newestLoad;
-    const isNewest = () => this.newestLoad === load && !this.isDestroyed;
-    const end = () => {
-      if (isNewest()) this.setMasked(false);
-    };
-    this.setMasked(true);
+    const turn = this.loads.begin(this);
+    const end = () => turn.end();
     if (!this.shouldShowData()) {
       this.awaitSearch();
       return;
     }
     this.getView()?.setSearchOnlyText(false);
-    const loadRecords = () => {
-      if (!isNewest()) return;
+    const loadRecords = turn.only(() => {
       const asyncQueueId = this.getAsyncQueueId() ?? null;
       const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled: end };
       this.getStore()?.loadPage(1, config);
-    };
-    const failure = (exception: Exception) => {
+    });
+    const failure = turn.only((exception: Exception) => {
       end();
       this.defaultExceptionHandler(exception);
-    };
+    });
     this.loadLookups(loadRecords, failure, null, end);
   }
 
   /** Shows that the list waits for a search. */
   awaitSearch(this: ListPage): void {
     this.getStore()?.clearData();
-    this.setMasked(false);
+    this.loads.cancel();
     this.getList()?.setConfig({ listPaging: false });
     this.getView()?.setSearchOnlyText(true);
     if (this.areSummariesEnabled) this.updateSummaries();
@@ -134,11 +129,14 @@ export class ListLoading extends Base {
 
   /** The device may be connected, and the server out of reach all the same. */
   private async showKept(this: ListPage): Promise<void> {
-    const load = this.newestLoad;
-    const isKept = await this.decideOverCache(true);
-    if (!isKept || this.isDestroyed || load !== this.newestLoad) return;
-    this.setUseCache(true);
-    this.loadStore();
+    const turn = this.loads.begin(this);
+    try {
+      if (!(await turn.wait(this.decideOverCache(true)))) return;
+      this.setUseCache(true);
+      this.loadStore();
+    } finally {
+      turn.end();
+    }
   }
 
   getGridTitle(this: ListPage): string | null {

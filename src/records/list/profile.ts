@@ -2,7 +2,8 @@ import { serializer } from "#core/serializing/serializer";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { isSilence, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
-import type { ExtendedFiltersChoice, FolderDescription, ListPage } from "./listPage";
+import type { FolderDescription } from "./folderChoice";
+import type { ExtendedFiltersChoice, ListPage } from "./listPage";
 
 type ProfileProperty = "ExtendedFilters" | "FolderData" | "AreSummariesEnabled";
 /** The stored choices, each as text, by key. */

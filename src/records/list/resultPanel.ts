@@ -1,23 +1,13 @@
 import type { Exception } from "#core/failures/exception";
 import type { BaseStore } from "#data/stores/baseStore";
-import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
+import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { ListPage } from "./listPage";
 
-/** While conditions are chosen, their numbers and that of the records found stand in the place of the search. */
+/** The panel that says what was chosen and found: touches on it, and what scripts call and replace of it. */
 export class FilterResults extends Base {
-  async updateResultPanel(this: ListPage): Promise<void> {
-    const update = ++this.newestPanelUpdate;
-    const filters = this.hasExtendedFilters() ? (this.extendedFilters.filters?.subfilters?.length ?? 0) : 0;
-    const folders = this.hasFolderFilters() ? 1 : 0;
-    if (filters + folders === 0) {
-      this.getView()?.hideResultPanel();
-      return;
-    }
-    const summaries = await this.getSummariesCount();
-    if (this.isDestroyed || update !== this.newestPanelUpdate) return;
-    const panel = this.getView()?.showResultPanel(filters, folders, summaries);
-    if (folders > 0) panel?.setConfig({ title: this.folder?.name ?? "" });
+  updateResultPanel(this: ListPage): Promise<void> {
+    return this.foundCount.show();
   }
 
   onResultPanelTitleTap(this: ListPage): void {
@@ -26,7 +16,7 @@ export class FilterResults extends Base {
   }
 
   onResultPanelClearButtonTap(this: ListPage): void {
-    this.forgetFolder();
+    this.folderChoice.forget();
     this.setExtendedFilters(null, null);
     this.updateResultPanel();
     this.loadData();
@@ -36,16 +26,8 @@ export class FilterResults extends Base {
 
   // The number of records found
 
-  /** An answer for conditions that were changed meanwhile is passed over. */
-  async updateTotalCount(this: ListPage): Promise<void> {
-    const count = ++this.newestCount;
-    let total: number | null = null;
-    try {
-      total = await promised<number>((answers) => this.getTotalCount(answers));
-    } catch (error) {
-      if (isSilence(error)) throw error;
-    }
-    if (!this.isDestroyed && count === this.newestCount && !this.folder) this.getView()?.setFoundResultCount(total);
+  updateTotalCount(this: ListPage): Promise<void> {
+    return this.foundCount.update();
   }
 
   getTotalCount(this: ListPage, config: Answers<[total: number]> & { failure: (exception: Exception) => void }): void {

@@ -1,4 +1,3 @@
-import { logger } from "#core/log/logger";
 import { featuresService } from "#core/services/features";
 import { constants } from "#core/vocabulary/constants";
 import { ProxyType } from "#core/vocabulary/enums";
@@ -7,11 +6,10 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { SqlProxy } from "#database/proxy/sqlProxy";
 import type { Button } from "#screen/button";
 import { NativeSynchronization } from "#sync/nativeRun/nativeSynchronization";
-import { isSilence } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { ListPage } from "./listPage";
 
-/** Totals over the records of the list, above it. */
+/** The totals above a list: over which records they are, and what scripts call and replace of them. */
 export class ListSummaries extends Base {
   shouldUseSummaries(this: ListPage): boolean {
     return featuresService().getIsEnabled("UseMobileSummaries") && this.filterPanelHasAnyModule();
@@ -55,38 +53,16 @@ export class ListSummaries extends Base {
     return values ?? [];
   }
 
-  /** What was asked for other records than the list shows by now is passed over. */
-  async updateSummaries(this: ListPage): Promise<void> {
-    const update = ++this.newestSummaries;
-    const panel = this.getView()?.getSummariesPanel();
-    panel?.setMasked(true);
-    let data: readonly SummaryItem[];
-    try {
-      data = await this.getSummariesValues();
-    } catch (error) {
-      if (isSilence(error)) throw error;
-      logger.error(error);
-      data = (await this.getSummariesDataInstance().getValues({ useEmptyValues: true })) ?? [];
-    }
-    if (panel?.isDestroyed || update !== this.newestSummaries) return;
-    panel?.setConfig({ data });
-    panel?.setMasked(false);
+  updateSummaries(this: ListPage): Promise<void> {
+    return this.totals.update();
   }
 
-  async showSummariesPanel(this: ListPage, button: Button | null | undefined, isVisible: boolean): Promise<void> {
-    const count = isVisible ? await this.getSummariesCount() : null;
-    // Switched off again meanwhile.
-    if (this.isDestroyed || isVisible !== this.areSummariesEnabled) return;
-    const text = count === null ? "" : String(count);
-    for (const each of [button, ...(this.getView()?.getSummaryButtons() ?? [])]) each?.setConfig({ text });
-    this.getView()?.getSummariesPanel().setConfig({ hidden: !count });
+  showSummariesPanel(this: ListPage, button: Button | null | undefined, isVisible: boolean): Promise<void> {
+    return this.totals.show(button, isVisible);
   }
 
   onSummaryButtonTap(this: ListPage, button: Button): void {
-    this.areSummariesEnabled = !this.areSummariesEnabled;
-    this.showSummariesPanel(button, this.areSummariesEnabled);
-    if (this.areSummariesEnabled) this.updateSummaries();
-    this.saveSummariesProfileData();
+    this.totals.toggle(button);
   }
 
   saveSummariesProfileData(this: ListPage): void {

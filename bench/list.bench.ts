@@ -5,7 +5,7 @@ import { findBrowser, root } from "../scripts/install.js";
 import type { Bench, Way } from "./list/page";
 import { median, quantile } from "./quantiles";
 
-const ways: readonly Way[] = ["by hand", "the list", "by a library"];
+const ways: readonly Way[] = ["by hand", "the list"];
 const rounds = 5;
 const flings = 3;
 
@@ -55,7 +55,7 @@ test("scrolling a list of 10,000 records on a processor six times slower", async
     const quick = frames.filter((duration) => duration < 8).length / frames.length;
     const whole = median(wholes);
     console.log(
-      `${way.padEnd(13)} ${(quick * 100).toFixed(1)}% of frames under 8 ms, 95% under ${quantile(frames, 0.95).toFixed(1)} ms; ` +
+      `${way.padEnd(8)} ${(quick * 100).toFixed(1)}% of frames under 8 ms, 95% under ${quantile(frames, 0.95).toFixed(1)} ms; ` +
         `${whole.toFixed(2)} ms of work for each frame, also between frames, ` +
         `${(whole / plain).toFixed(2)} times the rows written by hand`,
     );
@@ -72,7 +72,6 @@ async function buildPage(): Promise<{ name: string; text: string }[]> {
     logLevel: "warn",
     root,
     publicDir: false,
-    define: { "process.env.NODE_ENV": '"production"' },
     build: { write: false, target: "es2022", lib },
   });
   const [bundle] = Array.isArray(result) ? result : [result];

@@ -9,7 +9,7 @@ import { applyTexts } from "../../src/core/texts/texts";
 import type { RecordModel } from "../../src/toolkit/records/record";
 import { Store } from "../../src/toolkit/records/store";
 import { type Frames, measureScrolling } from "./measure";
-import { showByHand, showByLibrary } from "./references";
+import { showByHand } from "./references";
 
 applyTexts(english);
 const records: readonly RecordModel[] = makeContacts(10_000);
@@ -27,11 +27,7 @@ function showList(parent: HTMLElement): HTMLElement {
   return list.innerElement.dom;
 }
 
-const ways = {
-  "the list": showList,
-  "by hand": showByHand,
-  "by a library": showByLibrary,
-};
+const ways = { "the list": showList, "by hand": showByHand };
 export type Way = keyof typeof ways;
 
 let scroller: HTMLElement;

@@ -1,4 +1,3 @@
-import { elementScroll, observeElementOffset, observeElementRect, Virtualizer } from "@tanstack/virtual-core";
 import { getDateFormat } from "../../src/core/dates/formats";
 import { icon } from "../../src/screen/look/icons";
 import type { RecordModel } from "../../src/toolkit/records/record";
@@ -83,41 +82,6 @@ export function showByHand(parent: HTMLElement, records: readonly RecordModel[])
     }
   };
   scroller.addEventListener("scroll", show, { passive: true });
-  show();
-  return scroller;
-}
-
-/** An ordinary virtual-list library, with a row element for each record in view. */
-export function showByLibrary(parent: HTMLElement, records: readonly RecordModel[]): HTMLElement {
-  const { scroller, rows } = makeScroller(parent, records.length);
-  const shown = new Map<number, PlainRow>();
-  const show = () => {
-    const items = virtualizer.getVirtualItems();
-    const wanted = new Set(items.map(({ index }) => index));
-    for (const [index, row] of shown) {
-      if (wanted.has(index)) continue;
-      row.element.remove();
-      shown.delete(index);
-    }
-    for (const { index, start } of items) {
-      if (shown.has(index)) continue;
-      const row = makeRow(rows);
-      row.show(records[index] as RecordModel, start);
-      shown.set(index, row);
-    }
-  };
-  const virtualizer = new Virtualizer<HTMLElement, HTMLElement>({
-    count: records.length,
-    getScrollElement: () => scroller,
-    estimateSize: () => rowHeight,
-    overscan: Math.ceil(scroller.clientHeight / 2 / rowHeight),
-    observeElementRect,
-    observeElementOffset,
-    scrollToFn: elementScroll,
-    onChange: show,
-  });
-  virtualizer._didMount();
-  virtualizer._willUpdate();
   show();
   return scroller;
 }

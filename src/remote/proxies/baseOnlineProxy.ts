@@ -56,7 +56,7 @@ export class BaseOnlineProxy extends BaseProxy {
   /** The proxy of which this one is a copy: its listeners hear of failures. */
   private asked: BaseOnlineProxy | null = null;
 
-  /** Does an operation. For a request that can't be made its caller is to blame, and gets the error at once. */
+  /** Does an operation. Its caller hears of a request that can't be built as of one that failed. */
   protected serve(
     operation: DataOperation,
     callback: OperationCallback | null | undefined,
@@ -64,14 +64,13 @@ export class BaseOnlineProxy extends BaseProxy {
     begin: (serving: this) => Work,
   ): void {
     const serving = this.copyForOperation();
-    serving.init(operation, callback, scope ?? this);
-    operation.setStarted();
     serving.asked = this;
-    const work = begin(serving);
     const success = () => serving.completeOperation();
     const failure = (exception: unknown) => serving.processFailedResponse(exception);
     answer({ success, failure, cancelled: () => operation.setCancelled() }, async () => {
-      await work();
+      serving.init(operation, callback, scope ?? this);
+      operation.setStarted();
+      await begin(serving)();
       return [];
     });
   }

@@ -1,5 +1,6 @@
-import { FilterFunctions } from "#core/vocabulary/enums";
+import { FilterFunctions, LogActions } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
+import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { rowConverter } from "#database/proxy/rowConverter";
@@ -8,12 +9,15 @@ import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
+import { find } from "#toolkit/classes/registry";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import { readRecordsOf } from "./changedRecords";
 
 /** What of the application's structure decides in which order changes are sent. */
 export interface ExportOrder {
+  /** The models that there are. */
+  models?: readonly string[] | null;
   modelTopologicalOrder?: readonly string[] | null;
   modelLoops?: readonly (readonly string[])[] | null;
 }
@@ -42,7 +46,8 @@ export async function takeChanges(order: ExportOrder | null | undefined): Promis
   const logRecords = await readLog();
   const { modelTopologicalOrder: topologicalOrder, modelLoops: loops } = order ?? {};
   const before = new Map(logRecords.map((record) => [record.getId() as string, contentOf(record)]));
-  const divided = LogManager.create({ logRecords, topologicalOrder, loops }).organize();
+  const current = logRecords.filter(keepKnownColumns);
+  const divided = LogManager.create({ logRecords: current, topologicalOrder, loops }).organize();
   const organized = await withoutEmpty(divided, (record) => !before.has(record.getId() as string));
   const sqls = organized.flatMap((record) => {
     const id = record.getId() as string;
@@ -56,6 +61,17 @@ export async function takeChanges(order: ExportOrder | null | undefined): Promis
   });
   await runSqls([...erasingSqls([...before.keys()]), ...sqls]);
   return organized;
+}
+
+/** Takes out of a change the columns that its model has no more; answers whether anything is left to be told. */
+function keepKnownColumns(change: LogRecord): boolean {
+  const model = find<BaseModelClass>(change.get("ModelName") as string);
+  const names = change.getLogColumnNames();
+  const known = model ? names.filter((name) => model.hasColumn(name)) : names;
+  if (known.length === names.length) return true;
+  change.set("ColumnNames", known as unknown as string);
+  // A change that names no column is one of all, which is right for a new record alone.
+  return known.length > 0 || change.get("Action") === LogActions.Create;
 }
 
 /** So many records are looked at together. */

@@ -146,3 +146,14 @@ test.each([
   await button("Close").tap();
   await page.getByText("Synchronization Log").waitFor();
 });
+
+test.each([true, false])(
+  "who works online finds the log in the settings if it has something to show: %s",
+  async (hasLogs) => {
+    await run(`Quovane.SysSettings.MobileApplicationMode = Quovane.ApplicationMode.Online;
+    Quovane.Sync.ErrorLogManager.hasLogs = async () => ${hasLogs}`);
+    await page.locator('[data-item-marker="Settings"]').tap();
+    await expect.poll(() => page.getByLabel("server address").inputValue()).toContain("northwind");
+    await expect.poll(() => page.getByText("Synchronization Log").isVisible()).toBe(hasLogs);
+  },
+);

@@ -46,6 +46,15 @@ const change = (page: Page, modelName: string, column: string, value: string): P
     [modelName, column, value] as const,
   );
 
+/** Deletes the last record of a model as a page does; answers its name. */
+const erase = (page: Page, modelName: string): Promise<string> =>
+  page.evaluate(async (modelName) => {
+    const { Quovane } = globalThis as Script;
+    const record = (await Quovane.DataUtils.load({ modelName, proxy: "qvsql" })).at(-1);
+    await new Promise((success, failure) => record.erase({ success, failure }));
+    return record.get("Name");
+  }, modelName);
+
 async function synchronize(page: Page): Promise<void> {
   await page.locator('[data-item-marker="Settings"]').tap();
   const hasRestarted = page.waitForEvent("load");
@@ -60,6 +69,7 @@ const addErrors = (page: Page) =>
     const sql = \`INSERT INTO SysMobileSyncErrorLog (Id, SysMobileLogId, Title, AdditionalData, CreatedOn)
       SELECT 'a' || Id, SysMobileLogId, 'Follows from another', '{"isIgnorable":true}', '2020-01-01' FROM SysMobileSyncErrorLog
       UNION ALL SELECT 'b' || Id, SysMobileLogId, 'Later', NULL, '2100-01-01' FROM SysMobileSyncErrorLog
+        WHERE SysMobileLogId IS NOT NULL
       UNION ALL SELECT 'c' || Id, NULL, 'The server is busy', NULL, '2100-01-02' FROM SysMobileSyncErrorLog\`;
     Quovane.Sql.DBExecutor.executeSql({ sqls: [sql], success: () => success(), failure });
   })`);
@@ -84,7 +94,8 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   const error = { code: 4, message: { value: 'There is no "Head of nothing" here' } };
   const answer = { status: 400, headers: { "content-type": "application/json" }, body: { error } };
   await control(page, "rule", { match: { body: "Head of nothing", times: "always" }, do: answer });
-  await control(page, "rights", { model: "Account", write: false });
+  const erased = await erase(page, "Account");
+  await control(page, "rights", { model: "Account", write: false, delete: false });
 
   await synchronize(page);
   await addErrors(page);
@@ -92,8 +103,9 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   const rows = page.locator("[role=tabpanel] .x-list-item").filter({ visible: true });
   const contactRow = `Record '${contact}' of the entity 'Contact'\nThere is no "Head of nothing" here`;
   const accountRow = `Record '${account}' of the entity 'Account'\nYou have no right to write records of "Account"`;
+  const erasedRow = `Record '${erased}' of the entity 'Account'\nYou have no right to delete records of "Account"`;
   const otherRow = "An error occurred while synchronizing\nThe server is busy";
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, accountRow, otherRow]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, accountRow, erasedRow, otherRow]);
   expect(await findBarriers(page)).toEqual([]);
   await page.getByRole("tab", { name: "Pending changes" }).tap();
   await expect.poll(() => rows.allInnerTexts()).toEqual([`Contact: ${contact}`, `Account: ${account}`]);
@@ -112,7 +124,7 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await rows.nth(1).tap();
   await page.getByText("Revert changes").tap();
   await button(page, "Yes").tap();
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, otherRow]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, erasedRow, otherRow]);
 
   await rows.first().tap();
   await page.getByText("Go to record").tap();

@@ -23,7 +23,7 @@ export interface Written extends Deed {
 
 /** Keeps what the user did on the device, and all that was done at the server. */
 export class History {
-  readonly done: Deed[] = [];
+  done: readonly Deed[] = [];
   readonly written: Written[] = [];
   private places = 0;
   /** Whoever writes at the server now. */
@@ -58,13 +58,26 @@ export class History {
     };
   }
 
+  /** The record that is left of this one since others have merged it. */
+  leftOf(id: string): string {
+    const merge = this.written.findLast(
+      ({ model, values }) => model === "DuplicatesHistory" && String(values?.OldRecordId).toLowerCase() === id,
+    );
+    return merge ? this.leftOf(String(merge.values?.NewRecordId).toLowerCase()) : id;
+  }
+
   nextPlace(): number {
     return ++this.places;
   }
 
   /** Notes what the user has done. */
   add(deed: Omit<Deed, "place">, place = this.nextPlace()): void {
-    this.done.push({ ...deed, place });
+    this.done = [...this.done, { ...deed, place }];
+  }
+
+  /** Forgets what the user did to records, and has taken back since. */
+  takeBack(ids: readonly unknown[]): void {
+    this.done = this.done.filter(({ id }) => !ids.includes(id));
   }
 
   private write(model: string, id: string, values: Values | null, isNew = false): void {

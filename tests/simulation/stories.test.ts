@@ -1,8 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Model } from "../../dev/server/store/model";
 import { id } from "../../dev/server/tests/smallCompany";
-import type { Name } from "./company";
+import { company, type Name } from "./company";
 import { History } from "./history";
-import { synchronize } from "./synchronization";
+import { synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
 import { write } from "./work";
 import { Beginning, type World } from "./world";
@@ -28,8 +29,10 @@ async function work(model: Name, number: number, values: Record<string, string |
   for (const deed of done as Parameters<History["add"]>[0][]) history.add(deed);
 }
 
+/** Sooner or later nothing is in the way any more. */
 async function expectAgreement(): Promise<void> {
-  for (let left = 2; left > 0; left--) expect(await world.call(synchronize, {})).toEqual(["success"]);
+  for (let left = 2; left > 0; left--) await world.call(synchronize, {});
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
   expect(await findFaults(world, history)).toEqual([]);
 }
 
@@ -71,7 +74,7 @@ test("a new record that has to wait follows the one to which it refers when that
   controls.rights({ model: "Activity", write: false });
   controls.merge({ model: "Contact", oldId: id(3), newId: id(1) });
   controls.merge({ model: "Contact", oldId: id(1), newId: id(4) });
-  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
   controls.rights({ model: "Activity", write: true });
   await expectAgreement();
   expect(world.rows(`SELECT [ContactId] FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([{ ContactId: id(4) }]);
@@ -104,5 +107,75 @@ test("a record that the user makes anew and deletes again, while its delete is r
     await work("Account", 101, { Name: "Anew" }, true);
     once("AccountCollection", () => work("Account", 101, null));
   });
+  await expectAgreement();
+});
+
+/** What the log tells: of which record, by its name, and why. */
+const told = () =>
+  world.rows(`SELECT [RecordPrimaryDisplayValue] AS [name], [Title] AS [why] FROM [SysMobileSyncErrorLog]
+    LEFT JOIN [SysMobileLog] ON [SysMobileLog].[Id] = [SysMobileLogId] ORDER BY [name]`);
+
+test("what was done to a record that others have deleted stays with it until the user takes it back", async () => {
+  const { controls } = beginning.started.server;
+  await work("Contact", 3, { Name: "Mine" });
+  await work("ContactCommunication", 450, { Number: "1", Contact: id(3) }, true);
+  await work("ContactFile", 650, { Name: "Offer", Contact: id(3), Data: "An offer" }, true);
+  await work("Account", 101, { PrimaryContact: id(3) });
+  controls.row({ model: "Contact", id: id(3), values: null });
+  for (let left = 2; left > 0; left--) expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  expect(await findFaults(world, history)).toEqual([]);
+  expect(told().map(({ name }) => name)).toEqual(["1", "Mine", "Offer"]);
+  history.takeBack((await world.call(takeBack)) as string[]);
+  await expectAgreement();
+});
+
+test("a column that goes while a change of it waits is left out, and the rest is sent", async () => {
+  const { controls } = beginning.started.server;
+  const account = company.models.findLast(({ name }) => name === "Account") as Model;
+  controls.structure({ models: [{ ...account, columns: [...account.columns, { name: "Later", type: "string" }] }] });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await world.restart();
+  await work("Account", 101, { Name: "Mine", Later: "Mine, too" });
+  await work("Account", 102, { Later: "Mine, too" });
+  controls.structure({ models: [account] });
+  await expectAgreement();
+  await world.restart();
+  await expectAgreement();
+});
+
+test("changes of a model that is gone wait until it is back, and the user is told", async () => {
+  const { controls } = beginning.started.server;
+  await work("Activity", 201, { Title: "Mine" });
+  await work("Activity", 202, null);
+  await work("Activity", 250, { Title: "New", Contact: id(2) }, true);
+  controls.structure({ without: ["Activity"] });
+  for (let left = 2; left > 0; left--) {
+    expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+    expect(told()).toMatchObject([{ name: "Mine" }, { name: "New" }, { name: "Visit" }]);
+    await world.restart();
+  }
+  controls.structure({ without: [] });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await world.restart();
+  await expectAgreement();
+});
+
+test("the user hears of a delete that was refused and taken back", async () => {
+  const { controls } = beginning.started.server;
+  controls.rights({ model: "Account", delete: false });
+  await work("Account", 101, null);
+  await work("Account", 102, null);
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  expect(world.rows("SELECT [AdditionalData] FROM [SysMobileSyncErrorLog]")).toHaveLength(2);
+  await expectAgreement();
+});
+
+test("changes that wait are sent when the records are at the server from now on", async () => {
+  const { controls } = beginning.started.server;
+  await work("Account", 101, { Name: "Mine" });
+  controls.setting({ code: "MobileApplicationMode", value: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+  controls.setting({ code: "MobileApplicationMode", value: "180ffa44-10f5-42e7-8762-76c1c095283b" });
   await expectAgreement();
 });

@@ -1,6 +1,6 @@
 import type { Client } from "./world";
 
-/** Synchronizes as a user does; answers all ends of that, of which there should be one. */
+/** Synchronizes as a user does; answers all ends of that, of which there should be one: "conflicts" is a success, too. */
 export async function synchronize(Quovane: Client, syncOptions: object): Promise<unknown> {
   const ends: unknown[] = [];
   await new Promise<void>((resolve) => {
@@ -9,7 +9,8 @@ export async function synchronize(Quovane: Client, syncOptions: object): Promise
       return `${exception.self?.name}: ${exception.message}${cause}`;
     };
     const end = (name: string) => (result: Client) => {
-      ends.push(name === "failure" ? describe(result) : name);
+      if (name === "success" && result === true) ends.push("conflicts");
+      else ends.push(name === "failure" ? describe(result) : name);
       resolve();
     };
     Quovane.Sync.AppSyncModule.synchronize({
@@ -21,4 +22,14 @@ export async function synchronize(Quovane: Client, syncOptions: object): Promise
     });
   });
   return ends;
+}
+
+/** Takes back all that waits, as the user does in the log; answers which records it was about. */
+export async function takeBack({ DataUtils, Sync }: Client): Promise<string[]> {
+  const ids: string[] = [];
+  for (const logRecord of await DataUtils.load({ modelName: "SysMobileLog" })) {
+    ids.push(logRecord.get("RecordId"));
+    await new Promise<void>((success, failure) => Sync.LogManager.create().revert({ logRecord, success, failure }));
+  }
+  return ids;
 }

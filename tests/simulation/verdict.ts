@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { administrated, details, names, sections } from "./company";
+import { administrated, details, names } from "./company";
 import type { Deed, History, Written } from "./history";
 import type { Client, World } from "./world";
 
@@ -23,6 +23,8 @@ class Aftermath {
     private readonly changes: readonly Values[],
     private readonly explained: ReadonlySet<unknown>,
     private readonly history: History,
+    /** Whether the server's records have such a column by now. */
+    private readonly hasColumn: (model: string, column: string) => boolean,
   ) {
     this.waiting = new Set(changes.map(({ RecordId }) => RecordId));
   }
@@ -42,16 +44,24 @@ class Aftermath {
     }
   }
 
+  /** The records whose details the device still keeps for the server. */
+  private get needed(): ReadonlySet<unknown> {
+    const records = Object.values(this.here).filter(({ Id, model }) => this.waiting.has(Id) && isDetail(model));
+    return new Set(records.map(({ Contact }) => Contact));
+  }
+
   checkRecords(): void {
-    const { here, there, waiting } = this;
+    const { here, there, waiting, needed } = this;
     for (const id of new Set([...Object.keys(here), ...Object.keys(there)])) {
       const [mine, theirs] = [here[id], there[id]];
       // While the end of a record waits, its details are gone here.
       if (waiting.has(id) || (!mine && waiting.has(theirs?.Contact))) continue;
+      // What somebody has deleted stays with all that was done to it.
+      if (!theirs && needed.has(id)) continue;
       if (!mine) this.blame("Only the server has", id, theirs);
       else if (!theirs && (!this.wasThere(id) || administrated.includes(String(mine.model))))
         this.blame("Only the device has", id, mine);
-      else if (details.includes(String(mine.model)) && mine.Contact && !(String(mine.Contact) in here))
+      else if (isDetail(mine.model) && mine.Contact && !(String(mine.Contact) in here))
         this.blame("What belongs to nothing is left:", id, mine);
       else if (theirs && JSON.stringify(mine) !== JSON.stringify(theirs))
         this.blame("The sides differ in", id, mine, theirs);
@@ -60,9 +70,8 @@ class Aftermath {
 
   /** Of an application that keeps only what its user has opened: that is as the server has it. */
   checkKept(recents: readonly Values[]): void {
-    const { here, there, waiting } = this;
+    const { here, there, waiting, needed } = this;
     const kept = new Set(recents.map(({ RecordId }) => RecordId));
-    const needed = new Set(Object.values(here).map(({ Id, Contact }) => waiting.has(Id) && Contact));
     for (const [id, mine] of Object.entries(here)) {
       const isDetail = mine.model === "ContactCommunication" && kept.has(mine.Contact);
       if (waiting.has(id) || needed.has(id) || !(kept.has(id) || isDetail)) continue;
@@ -76,11 +85,9 @@ class Aftermath {
   checkDeeds(): void {
     for (const deed of this.history.done) {
       if (this.waiting.has(deed.id)) continue;
+      const lost = Object.keys(deed.values ?? {}).filter((column) => this.isLost(deed, column));
       if (!deed.values) this.checkDelete(deed);
-      else if (deed.id in this.there || !this.isGone(deed)) {
-        const lost = Object.keys(deed.values).filter((column) => this.isLost(deed, column));
-        if (lost.length > 0) this.blame(`The server never got ${lost}:`, deed);
-      }
+      else if (lost.length > 0) this.blame(`The server never got ${lost}:`, deed);
     }
   }
 
@@ -96,15 +103,6 @@ class Aftermath {
       (written) =>
         written.isRefused && isLater(written, deed) && written.model === model && [id, "all"].includes(written.id),
     );
-  }
-
-  /** Whether the record went at the server, or with the one to which it belonged. */
-  private isGone(deed: Deed): boolean {
-    const { id, model } = deed;
-    const known = this.history.done
-      .filter((other) => other.id === id)
-      .flatMap(({ values }) => Object.values(values ?? {}));
-    return this.wasThere(id) || (!sections.includes(model) && known.some((value) => this.hasLeft(value, deed)));
   }
 
   private wasThere(id: string): boolean {
@@ -128,9 +126,10 @@ class Aftermath {
     const isArrival = (written: Written) =>
       isLater(written, deed) &&
       written.by === "client" &&
-      written.id === deed.id &&
+      this.history.leftOf(deed.id) === this.history.leftOf(written.id) &&
       textOf(written.values?.[column]) === textOf(value);
     return (
+      this.hasColumn(deed.model, column) &&
       !this.hasLeft(value, deed) &&
       !this.doneLater(deed, ({ values }) => !values || column in values) &&
       !this.history.written.some(isArrival)
@@ -190,6 +189,7 @@ class Aftermath {
 }
 
 const isLater = (one: Deed, other: Deed) => one.place > other.place;
+const isDetail = (model: unknown) => details.includes(String(model));
 const textOf = (value: unknown) =>
   value instanceof Uint8Array ? Buffer.from(value).toString() : String(value ?? null);
 
@@ -208,7 +208,9 @@ export async function findFaults(world: World, history: History, isHybrid = fals
   }
   const changes = world.rows("SELECT * FROM [SysMobileLog]");
   const explained = new Set(world.rows("SELECT * FROM [SysMobileSyncErrorLog]").flatMap(Object.values));
-  const aftermath = new Aftermath(here, there, changes, explained, history);
+  const { models } = world.started.server.store;
+  const hasColumn = (model: string, column: string) => models.get(model).columns.some(({ name }) => name === column);
+  const aftermath = new Aftermath(here, there, changes, explained, history, hasColumn);
   aftermath.checkWaiting();
   if (isHybrid) aftermath.checkKept(world.rows("SELECT [RecordId] FROM [SysMobileRecents]"));
   else aftermath.checkRecords();

@@ -115,9 +115,9 @@ export class Controls {
 
   /**
    * Changes the application that clients download: models by their names, modules by name with null for one that goes, and the
-   * packages of the manifest that follow those of the company.
+   * packages of the manifest that follow those of the company, and the models that clients do without.
    */
-  structure({ models = [], modules = {}, manifest }: Partial<StructureChanges>): void {
+  structure({ models = [], modules = {}, manifest, without }: Partial<StructureChanges>): void {
     const { switches } = this.server;
     const before = switches.structure;
     const others = before.models.filter(({ name }) => !models.some((model) => model.name === name));
@@ -125,6 +125,7 @@ export class Controls {
       models: [...others, ...models],
       modules: { ...before.modules, ...modules },
       manifest: manifest ?? before.manifest,
+      without: without ?? before.without,
     };
     this.server.updateModels();
   }

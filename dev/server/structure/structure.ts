@@ -16,9 +16,11 @@ export interface StructureChanges {
   readonly modules: Readonly<Record<string, string | null>>;
   /** Packages that follow those of the company. */
   readonly manifest: readonly object[];
+  /** Models that clients don't get. */
+  readonly without: readonly string[];
 }
 
-export const unchanged: StructureChanges = { models: [], modules: {}, manifest: [] };
+export const unchanged: StructureChanges = { models: [], modules: {}, manifest: [], without: [] };
 
 /** The application that clients download: its table of contents and its items. */
 export class Structure {
@@ -70,7 +72,10 @@ export class Structure {
   }
 
   private get packages(): readonly object[] {
-    return [...this.configuration.manifest, ...this.changes.manifest];
+    const { manifest, without } = this.changes;
+    const Models = Object.fromEntries(without.map((name) => [name, true]));
+    const removal = { Remove: { Models, SyncOptions: { ModelDataImportConfig: without } } };
+    return [...this.configuration.manifest, ...manifest, ...(without.length > 0 ? [removal] : [])];
   }
 
   private get modules(): ReadonlyMap<string, string> {
@@ -86,7 +91,8 @@ export class Structure {
     for (const name of used) {
       for (const { referenceSchemaName: target } of this.models.get(name).columns) if (target) used.add(target);
     }
-    return [...used].sort().map((name) => this.models.get(name));
+    const left = [...used].filter((name) => !this.changes.without.includes(name));
+    return left.sort().map((name) => this.models.get(name));
   }
 }
 

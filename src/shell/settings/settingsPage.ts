@@ -25,8 +25,10 @@ import type { TextField } from "#screen/fields/textField";
 import type { Label } from "#screen/label";
 import { hears, reference, references } from "#screen/references";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
+import { isAnythingWaiting } from "#sync/changeLog/neededRecords";
 import { syncLogPage } from "#sync/entry/outcomes";
 import { proceedIfSyncNotStarted } from "#sync/entry/synchronize";
+import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
 import { isSilence, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
@@ -122,7 +124,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
     this.updateServerField();
     this.updateLastSyncDate();
     this.updateRestrictBackgroundMobileDataToggle();
-    this.updateSyncLogPageContainer();
+    void this.updateSyncLogPageContainer();
     this.updateSendUsageStatisticsButton();
     this.updateClearCookieButton();
     this.updateWorkplaceCombobox();
@@ -150,9 +152,10 @@ export class SettingsPage extends references(BaseSettingsPage, {
     if (isShown) toggle?.setConfig({ value: currentUserInfo.restrictBackgroundMobileData === true });
   }
 
-  /** Who works online has nothing to synchronize, unless records are kept here all the same. */
-  updateSyncLogPageContainer(): void {
-    const isShown = !applicationUtils.isOnlineMode() || modelCacheService().isEnabled();
+  /** Who works online has nothing to synchronize, unless records are kept here, or something is left from when they were. */
+  async updateSyncLogPageContainer(): Promise<void> {
+    const isUsed = !applicationUtils.isOnlineMode() || modelCacheService().isEnabled();
+    const isShown = isUsed || (await ErrorLogManager.hasLogs()) || (await isAnythingWaiting().catch(() => false));
     this.getSyncLogPageContainer()?.setConfig({ hidden: !isShown });
     (this.getSyncLogPageContainer()?.parent as Component | null)?.setConfig({ hidden: !isShown });
   }

@@ -25,10 +25,10 @@ export function captionOf(modelName: unknown): string {
   return encodeHtml(find<BaseModelClass>(String(modelName ?? ""))?.Caption || String(modelName ?? ""));
 }
 
-/** Which record it is about. */
-export function errorTitle(values: Values): string {
-  const caption = captionOf(values["SysMobileLog.ModelName"]);
-  const name = values.SysMobileLog;
+/** Which record it is about. Where no change waits any more, the data says so. */
+export function errorTitle(values: Values, data: Partial<RefusalData> | null): string {
+  const caption = captionOf(values["SysMobileLog.ModelName"] || data?.modelName);
+  const name = values.SysMobileLog || encodeHtml(String(data?.primaryDisplayValue ?? ""));
   if (name) return formatText(text("Sys.SyncLogPage.ErrorTitleWithDisplayValue.Template"), name, caption);
   if (caption) return formatText(text("Sys.SyncLogPage.ErrorTitleWithoutDisplayValue.Template"), caption);
   return text("Sys.Exception.SyncException");
@@ -46,13 +46,13 @@ export function changeTitle({ ModelName, RecordPrimaryDisplayValue: name }: Valu
   return name ? `${caption}: ${name}` : caption;
 }
 
-/** Keeps the first of the records that lead to the same one. */
-export function firstOf(path: string) {
+/** Keeps the first of the rows that are about the same. */
+export function firstOf(subjectOf: (row: RecordModel) => unknown) {
   const seen = new Set<unknown>();
   return {
     isFirst(record: RecordModel): boolean {
-      const id = record.get(path) || "";
-      return !seen.has(id) && Boolean(seen.add(id));
+      const subject = subjectOf(record) || "";
+      return !seen.has(subject) && Boolean(seen.add(subject));
     },
     forget: () => seen.clear(),
   };

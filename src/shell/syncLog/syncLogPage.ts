@@ -26,6 +26,7 @@ import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
 import { LogManager, type LogRecord } from "#sync/changeLog/logManager";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
+import type { RefusalData } from "#sync/refusals/judgement";
 import { fetchRestoredFiles } from "#sync/restoredFiles";
 import { isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
@@ -150,7 +151,9 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
   }
 
   requestPermissions(row: ErrorRow): void {
-    const [name, id] = ["RecordPrimaryDisplayValue", "RecordId"].map((column) => row.get(`SysMobileLog.${column}`));
+    const data = this.getData(row);
+    const name = row.get("SysMobileLog.RecordPrimaryDisplayValue") || data?.primaryDisplayValue;
+    const id = row.get("SysMobileLog.RecordId") || data?.recordId;
     const to = settingOf("MobileEmailForPermissionRequests") as string | undefined;
     emailManager.sendEmail({
       to,
@@ -189,8 +192,12 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
     return this.isSecurityException(this.getExceptionType(row));
   }
 
+  private getData(row: ErrorRow): Partial<RefusalData> | null | undefined {
+    return this.getView()?.parseAdditionalData(row.get("AdditionalData"));
+  }
+
   private getExceptionType(row: ErrorRow): string {
-    return String(this.getView()?.parseAdditionalData(row.get("AdditionalData"))?.exceptionType ?? "");
+    return this.getData(row)?.exceptionType ?? "";
   }
 
   isSecurityException(typeName: string): boolean {

@@ -33,7 +33,7 @@ export class SyncLogPageView extends options(BasePageView, {
     this.errors = List.create({
       store: this.createStore(
         "SysMobileSyncErrorLog",
-        "SysMobileLog.RecordId",
+        (row) => this.getErrorSubject(row),
         (row) => !this.isExceptionIgnorable(row),
       ),
       primaryColumn: (values: Values) => this.getErrorPrimaryColumnValue(values),
@@ -41,7 +41,7 @@ export class SyncLogPageView extends options(BasePageView, {
       disableSelection: true,
     });
     this.changes = List.create({
-      store: this.createStore("SysMobileLog", "RecordId"),
+      store: this.createStore("SysMobileLog", (row) => row.get("RecordId")),
       primaryColumn: changeTitle,
       disableSelection: true,
     });
@@ -60,8 +60,12 @@ export class SyncLogPageView extends options(BasePageView, {
   }
 
   /** All rows of a table here, but only one for each record that they are about. */
-  private createStore(model: string, path: string, isShown: (row: RecordModel) => boolean = () => true): BaseStore {
-    const { isFirst, forget } = firstOf(path);
+  private createStore(
+    model: string,
+    subjectOf: (row: RecordModel) => unknown,
+    isShown: (row: RecordModel) => boolean = () => true,
+  ): BaseStore {
+    const { isFirst, forget } = firstOf(subjectOf);
     const filterFn = (row: RecordModel) => isShown(row) && isFirst(row);
     const fixed = { proxy: Proxies.SQLite, autoSetProxy: false, pageSize: AllRecords, autoDestroy: true };
     const store = BaseStore.create({ ...fixed, model, filterFn });
@@ -96,11 +100,21 @@ export class SyncLogPageView extends options(BasePageView, {
   // Rows
 
   getErrorPrimaryColumnValue(values: Values): string {
-    return errorTitle(values);
+    return errorTitle(values, this.getErrorData(values));
   }
 
   getErrorSubtitleValue(values: Values): string {
-    return errorReason(values, this.parseAdditionalData(decodeHtml(String(values.AdditionalData))));
+    return errorReason(values, this.getErrorData(values));
+  }
+
+  private getErrorData({ AdditionalData }: Values): Partial<RefusalData> | null {
+    return this.parseAdditionalData(decodeHtml(String(AdditionalData)));
+  }
+
+  /** The record, or what has happened where it was about none. */
+  private getErrorSubject(row: RecordModel): unknown {
+    const { recordId } = this.parseAdditionalData(row.get("AdditionalData")) ?? {};
+    return row.get("SysMobileLog.RecordId") || recordId || row.get("Title");
   }
 
   parseAdditionalData(given: unknown): Partial<RefusalData> | null {

@@ -121,6 +121,8 @@ test("a record that went while no page was open isn't taken for kept", async () 
   await client.restart();
   phone.connection("wifi");
   await client.call(({ SyncManager }: any) => new Promise((success) => SyncManager.runExport({ success })));
+  expect(rows("SELECT [Name] FROM [Contact]")).toEqual([{ Name: "Mine" }]);
+  await client.call(revert);
   expect(rows("SELECT [Id] FROM [Contact]")).toEqual([]);
   await client.call(loadPages);
   expect(await client.call(refresh, "Contact")).toEqual([true, false]);
@@ -142,6 +144,12 @@ test("a new configuration that comes while the application runs takes nothing fr
   await client.call(erase, id(1));
   expect(recents()).toEqual([{ RecordId: id(2), IsValid: 1 }]);
 });
+
+/** Takes back the only change that waits. */
+async function revert({ DataUtils, Sync }: any): Promise<void> {
+  const [logRecord] = await DataUtils.load({ modelName: "SysMobileLog" });
+  await new Promise<void>((success, failure) => Sync.LogManager.create().revert({ logRecord, success, failure }));
+}
 
 async function erase({ DataUtils, Filter }: any, value: string): Promise<void> {
   const [record] = await DataUtils.load({

@@ -1,5 +1,6 @@
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
+import { ItemNotFoundException } from "#core/failures/exceptions";
 import { type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
@@ -68,11 +69,21 @@ export class LogManager extends options(Base, {
   revert({ logRecord, ...answers }: UndoConfig): void {
     answer(answers, async () => {
       const { ModelName, RecordId, Action } = changeOf(logRecord);
-      if (Action === LogActions.Create) await eraseRecord(ModelName, RecordId);
-      else await promised<void>((restored) => this.restoreRecord({ logRecord, ...restored }));
+      // Of a model that is gone nobody sees the records, and when it is back they come anew.
+      if (find(ModelName)) await this.undo(logRecord, ModelName, RecordId, Action === LogActions.Create);
       await eraseRows(SysMobileLog.getName(), "RecordId", RecordId);
       return [];
     });
+  }
+
+  private async undo(logRecord: LogRecord, modelName: string, recordId: string, isOnlyHere: boolean): Promise<void> {
+    try {
+      if (!isOnlyHere) return await promised<void>((answers) => this.restoreRecord({ logRecord, ...answers }));
+    } catch (error) {
+      // Somebody has deleted it.
+      if (!(error instanceof ItemNotFoundException)) throw error;
+    }
+    await eraseRecord(modelName, recordId);
   }
 
   /** Makes the record what it is at the server; what is logged of it stays. */

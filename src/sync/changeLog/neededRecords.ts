@@ -20,11 +20,16 @@ export async function neededRecordsSql(modelName: string): Promise<string> {
   return neededSql(modelName, await readDetails(), []);
 }
 
-/** Whether the server hasn't been told yet that there is such a record. */
-export async function isCreateWaiting(recordId: string): Promise<boolean> {
+/** Whether the server hasn't been told yet that there is such a record, or that there is none any more. */
+export async function isWaiting(recordId: string, action: (typeof LogActions)["Create" | "Delete"]): Promise<boolean> {
   const id = sqlValues.convert(recordId, ColumnTypes.string);
-  const sql = `SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id} AND [Action] = '${LogActions.Create}' LIMIT 1`;
+  const sql = `SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id} AND [Action] = '${action}' LIMIT 1`;
   return (await runSql(sql)).rows.length > 0;
+}
+
+/** Whether the server hasn't heard yet of all that the user has done. */
+export async function isAnythingWaiting(): Promise<boolean> {
+  return (await runSql("SELECT 1 FROM [SysMobileLog] LIMIT 1")).rows.length > 0;
 }
 
 /** A lookup to the record with which those of a model go. */
@@ -48,6 +53,12 @@ export async function ownersOf(modelName: string): Promise<Owner[]> {
         deletedSql: `${changedRecordsSql(owner)} AND [Action] = '${LogActions.Delete}' AND [RecordId] NOT IN (SELECT [Id] FROM ${encodeName(owner)})`,
       })),
   ).flat();
+}
+
+/** The lookups to the records with which those of a model go. */
+export async function ownerColumnsOf(modelName: string): Promise<string[]> {
+  const details = [...(await readDetails()).values()].flat();
+  return details.filter(({ model }) => model === modelName).map(({ column }) => column);
 }
 
 /** By models: what goes along with their records. */

@@ -91,6 +91,11 @@ export function divide(changes: readonly Change[], structure: Structure): Tiers 
       continue;
     }
     const { names, loop, files } = partsOf(ModelName);
+    if (names.length === 0) {
+      // The model is gone. When it is back, somebody has to divide this.
+      tier.push(change);
+      continue;
+    }
     const isLoop = isNew && loop.length > 0;
     const left = isLoop ? names.filter((name) => !loop.includes(name)) : change.ColumnNames;
     const told = isLoop || left.length > 0 ? left : names;

@@ -13,7 +13,7 @@ import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
 import { readAtServer } from "../serverRecords";
-import { changedRecordsSql, isCreateWaiting } from "./neededRecords";
+import { changedRecordsSql, isWaiting } from "./neededRecords";
 import type { Change } from "./organizer";
 
 /**
@@ -30,7 +30,8 @@ export async function restoreFromServer(change: Change): Promise<void> {
 
 async function restoringSqls(record: BaseModel, recordId: string): Promise<string[]> {
   // Whatever the user did then is to reach the server, and so the end of the old record has to wait for it.
-  if (await isCreateWaiting(recordId)) throw Exception.create({ message: "The record was made anew meanwhile" });
+  if (await isWaiting(recordId, LogActions.Create))
+    throw Exception.create({ message: "The record was made anew meanwhile" });
   const sqls = [insertingSql(record, QueryConflictResolutionStrategies.None)];
   for (const { modelName, path } of await cascadesOf(record.modelName, isImported)) {
     const details = await readAtServer(modelName, path, recordId);

@@ -17,10 +17,10 @@ import type { RefusalData } from "../refusals/judgement";
 
 type ErrorRecord = RecordNamed<"SysMobileSyncErrorLog">;
 
-/** A change that an export didn't deliver, and which stays in the change log. */
+/** A change that an export didn't deliver. */
 export interface ExportFailure {
-  /** The row of the change log. */
-  logRecordId: string;
+  /** The row of the change log; none where the change was taken back. */
+  logRecordId: string | null;
   recordId: string;
   action: string;
   exception: Exception;

@@ -1,12 +1,12 @@
 import { createExceptionByError, Exception } from "#core/failures/exceptions";
-import { logger } from "#core/log/logger";
+import { text } from "#core/texts/texts";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
 import type { LogRecord } from "../changeLog/logManager";
-import { isCreateWaiting } from "../changeLog/neededRecords";
+import { isWaiting } from "../changeLog/neededRecords";
 import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
 import { keepData, type RefusalMemory } from "../refusals/memory";
@@ -15,8 +15,8 @@ import type { SyncConfig, SyncRun } from "../runs/syncRun";
 import { appSyncModuleService } from "../services/syncModules";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
-import { clearDelivered, eraseHere, recordWith } from "./localRecords";
-import { dropMissingReferences, readMergedInto } from "./missingReferences";
+import { eraseHere, recordWith } from "./localRecords";
+import { mendReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
 import { type ExportOrder, forgetChanges, takeChanges } from "./waitingChanges";
@@ -72,7 +72,7 @@ export class ChangeExport {
       if (!isSilence(error)) await this.writeRefused();
       throw error;
     } finally {
-      for (const [modelName, ids] of this.toClear) await clearDelivered(modelName, ids).catch(() => {});
+      for (const [modelName, ids] of this.toClear) await eraseHere(modelName, ids).catch(() => {});
     }
     await this.writeRefused();
     return [this.refused];
@@ -114,9 +114,22 @@ export class ChangeExport {
   isReady(logRecord: LogRecord): boolean {
     if (this.unsettled.has(idOf(logRecord))) return false;
     const modelName = logRecord.get("ModelName") as string;
-    if (find(modelName)) return true;
-    logger.error(`The change log names the model ${modelName}, which isn't known`);
+    const { models } = this.run.config.appMetadata ?? {};
+    if (find(modelName) && (models?.includes(modelName) ?? true)) return true;
+    // The server may have it again one day.
+    const message = text("Sys.Exception.NotCompiledOrNotFoundSourceCodeSchema", modelName);
+    this.refuse(logRecord, Exception.create({ message }), {
+      exceptionType: "Quovane.Exception",
+      primaryDisplayValue: logRecord.get("RecordPrimaryDisplayValue"),
+    });
     return false;
+  }
+
+  /** Has the user hear of a change that stays, or was taken back. */
+  private refuse(logRecord: LogRecord, exception: Exception, additionalData?: RefusalData, isUndone = false): void {
+    const logRecordId = isUndone ? null : (logRecord.getId() as string);
+    const [recordId, action] = [logRecord.get("RecordId") as string, logRecord.get("Action") as string];
+    this.refused.push({ logRecordId, recordId, action, exception, additionalData });
   }
 
   isWanted(logRecord: LogRecord): boolean {
@@ -187,38 +200,32 @@ export class ChangeExport {
     const resolution = await promised<Resolution>(({ success, cancelled }) =>
       dataExportExceptionResolver.resolve({ ...refusal, callback: success, cancelled }),
     );
-    const { isIgnorable, isNotActual, isResolved, potentialIrrelevantRecords: doubtful, additionalData } = resolution;
+    const { isIgnorable, isNotActual, isResolved, isUndone, additionalData } = resolution;
+    const { potentialIrrelevantRecords: doubtful } = resolution;
+    const id = record.getPrimaryColumnValue() as string;
     const keep = (data?: RefusalData) => {
-      const [logRecordId, action] = [logRecord.getId() as string, logRecord.get("Action") as string];
-      const recordId = record.getPrimaryColumnValue() as string;
-      this.refused.push({ logRecordId, recordId, action, exception, additionalData: data });
+      this.refuse(logRecord, exception, data);
       if (!isTold) this.leave(logRecord);
       return "over" as const;
     };
     if (!isIgnorable) return keep(additionalData);
+    if (isUndone) this.refuse(logRecord, exception, additionalData, true);
     if (!isNotActual && !isResolved) return "done";
     if (isNotActual && !doubtful) {
-      const left = mayRepeat && (await readMergedInto(record.getPrimaryColumnValue() as string));
+      const left = mayRepeat && (await readMergedInto(id));
       if (left) {
         record.set(record.self.PrimaryColumnName ?? "Id", left);
         return "again";
       }
-      const id = logRecord.get("RecordId") as string;
-      // Since it was sent, the user may have erased the record and made it anew.
-      if (!(await isCreateWaiting(id))) await eraseHere(record.modelName, id);
-      await forgetChanges([logRecord]);
-      return "over";
+      // The user has erased it, too, since the export began.
+      return (await isWaiting(id, LogActions.Delete)) ? "over" : keep(goneData(record));
     }
-    const found = isNotActual && (await dropMissingReferences(logRecord, record, doubtful ?? [], areMergesRead));
-    if (found === "dropped") {
-      await forgetChanges([logRecord]);
-      return "over";
-    }
-    if (found !== "none" && mayRepeat) return "again";
+    const isMended = isResolved || (await mendReferences(logRecord, record, doubtful ?? [], areMergesRead));
+    if (isMended && mayRepeat) return "again";
     // It was taken for settled, and what refers to the record has to know better.
     const data = referenceData(record, doubtful ?? []);
     BaseActionExceptionResolver.setExceptionsData({ ...refusal, callback: () => {} });
-    keepData(memory, record.getPrimaryColumnValue() as string, data);
+    keepData(memory, id, data);
     return keep(data);
   }
 
@@ -231,6 +238,11 @@ export class ChangeExport {
     );
   }
 }
+
+const goneData = (record: BaseModel): RefusalData => ({
+  exceptionType: "Quovane.ODataItemNotFoundException",
+  primaryDisplayValue: record.getPrimaryDisplayColumnValue(),
+});
 
 function referenceData(record: BaseModel, doubtful: readonly DoubtfulRecord[]): RefusalData {
   return {

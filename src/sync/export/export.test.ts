@@ -28,6 +28,21 @@ async function eraseByOthers(model: string, erased: string, name = "Name"): Prom
   controls().row({ model, id: erased, values: null });
 }
 
+/** Has the change log name other columns, as if their models had changed since. */
+async function rewriteLog({ Sql }: Client, columns: Record<string, string>): Promise<void> {
+  const sqls = Object.entries(columns).map(
+    ([now, then]) => `UPDATE [SysMobileLog] SET [ColumnNames] = replace([ColumnNames], '${now}', '${then}')`,
+  );
+  await new Promise((success, failure) => Sql.DBExecutor.executeSql({ sqls, success, failure }));
+}
+
+/** What the user reads of refused changes. */
+const told = (column: string) =>
+  client.call(async ({ DataUtils }: Client, column: string) => {
+    const rows = await DataUtils.load({ modelName: "SysMobileSyncErrorLog" });
+    return rows.map((row: Client) => row.get(column));
+  }, column) as Promise<string[]>;
+
 /** Writes a file on the device; answers its address. */
 async function writeFile({ File }: Client, text: string): Promise<string> {
   const file = await File.create({ name: `${text}.txt` });
@@ -105,31 +120,53 @@ describe.each([
   });
 
   test.each([
-    ["loses it, if it has a section", "Contact", { Name: "New" }, "Account", true, [[id(502)], [id(502)]]],
-    ["goes as well, if it has none", "ContactCommunication", { Number: "1" }, "Contact", true, [[], []]],
-    ["loses it, if the server has it", "Account", { Name: "New" }, "PrimaryContact", false, [[id(101)], [id(101)]]],
-  ] as const)("a record whose reference others have erased %s", async (_, model, values, column, isNew, left) => {
-    const referred = model === "Contact" ? "Account" : "Contact";
-    await eraseByOthers(referred, id(501));
-    const changed = isNew ? id(502) : id(101);
-    await client.do({ model, id: changed, values: { ...values, [column]: id(501) }, isNew });
-    // What isn't found may have been merged.
-    expect(await client.export({ areMergesRead: false })).toEqual(["success", [expect.any(String), changed]]);
-    expect((await here())[changed]).toMatchObject({ [column]: id(501) });
-    expect(await client.export()).toEqual(["success"]);
-    expect([await present(id(501), changed), await client.waiting()]).toEqual([left, []]);
-    const record = (await there())[changed];
-    expect((await here())[changed]).toEqual(record);
-    if (record) expect(record).toMatchObject({ ...values, [column]: null });
+    ["has a section", "Contact", { Name: "New" }, "Account", true],
+    ["is at the server", "Account", { Name: "New" }, "PrimaryContact", false],
+  ] as const)(
+    "a record that %s loses a reference to one that others have erased",
+    async (_, model, values, column, isNew) => {
+      const referred = model === "Contact" ? "Account" : "Contact";
+      await eraseByOthers(referred, id(501));
+      const changed = isNew ? id(502) : id(101);
+      await client.do({ model, id: changed, values: { ...values, [column]: id(501) }, isNew });
+      // What isn't found may have been merged.
+      expect(await client.export({ areMergesRead: false })).toEqual(["success", [expect.any(String), changed]]);
+      expect((await here())[changed]).toMatchObject({ [column]: id(501) });
+      expect(await client.export()).toEqual(["success"]);
+      expect([await present(id(501), changed), await client.waiting()]).toEqual([[[changed], [changed]], []]);
+      expect((await there())[changed]).toMatchObject({ ...values, [column]: null });
+      expect(await here()).toMatchObject(await there());
+    },
+  );
+
+  test("what was done to a record that others have erased stays with it, and the user is told why", async () => {
+    const [contact, number] = [id(501), id(502)];
+    await eraseByOthers("Contact", contact);
+    await client.do(
+      { model: "Contact", id: contact, values: { Name: "Mine" } },
+      { model: "ContactCommunication", id: number, values: { Number: "1", Contact: contact }, isNew: true },
+      { model: "Account", id: id(101), values: { PrimaryContact: contact } },
+    );
+    for (const areMergesRead of [false, true, true]) await client.export({ areMergesRead });
+    expect(await present(contact, number)).toEqual([[contact, number], []]);
+    expect(await client.waiting()).toEqual([
+      ["update", contact],
+      ["create", number],
+    ]);
+    expect((await there())[id(101)]).toMatchObject({ PrimaryContact: null });
+    expect((await told("Title")).sort()).toEqual(["Record not found", expect.stringContaining("FOREIGN KEY")]);
   });
 
-  test("a record that others have erased goes with its change, once it is known that it wasn't merged", async () => {
-    await eraseByOthers("Contact", id(501));
-    await client.do({ model: "Contact", id: id(501), values: { Name: "Mine" } });
-    expect(await client.export({ areMergesRead: false })).toEqual(["success", ["update", id(501)]]);
-    expect(await present(id(501))).toEqual([[id(501)], []]);
+  test("a column that its model has no more is left out, and the rest is sent", async () => {
+    const change = (number: number, column: string) =>
+      client.do({ model: "Account", id: id(number), values: { [column]: column === "Name" ? "Mine" : ann } });
+    await change(101, "Name");
+    await change(102, "Owner");
+    await client.call(rewriteLog, { Name: "Gone,Name", Owner: "Gone" });
+    controls().row({ model: "Account", id: id(102), values: { Name: "Theirs", Owner: id(3) } });
     expect(await client.export()).toEqual(["success"]);
-    expect([await present(id(501)), await client.waiting()]).toEqual([[[], []], []]);
+    const left = { [id(101)]: { Name: "Mine" }, [id(102)]: { Name: "Theirs", Owner: id(3) } };
+    expect([await there(), await client.waiting()]).toMatchObject([left, []]);
   });
 
   test("changes of a record that others have merged into another reach that one", async () => {
@@ -162,11 +199,8 @@ describe.each([
     expect(await client.export()).toEqual(refused);
     await client.do({ model: "Contact", id: id(501), values: { Name: "Newer" } });
     expect(await client.export()).toEqual(refused);
-    const told = await client.call(async ({ DataUtils }: Client) => {
-      const rows = await DataUtils.load({ modelName: "SysMobileSyncErrorLog" });
-      return rows.map((row: Client) => JSON.parse(row.get("AdditionalData")).exceptionSubtype).sort();
-    });
-    expect(told).toEqual(["ForeignKeyException", "UniqueIndexException"]);
+    const kinds = (await told("AdditionalData")).map((data) => JSON.parse(data).exceptionSubtype);
+    expect(kinds.sort()).toEqual(["ForeignKeyException", "UniqueIndexException"]);
     await client.do({ model: "Contact", id: id(501), values: { Email: "d@e.f" } });
     expect(await client.export()).toEqual(["success"]);
     expect((await there())[id(501)]).toEqual((await here())[id(501)]);
@@ -185,12 +219,10 @@ describe.each([
     controls().rights({ model: "Activity", write: false });
     await client.do({ model: "Activity", id: id(502), values: { Minutes: 5 } });
     await client.do({ model: "Contact", id: id(501), values: { Name: "Mine" } });
-    expect(await client.export()).toEqual(["success", ["update", id(502)]]);
+    expect(await client.export()).toEqual(["success", ["update", id(502)], ["update", id(501)]]);
     controls().rights({ model: "Activity", write: true });
-    const [told] = (await client.call(async ({ DataUtils }: Client) =>
-      (await DataUtils.load({ modelName: "SysMobileSyncErrorLog" })).map((row: Client) => row.get("AdditionalData")),
-    )) as string[];
-    expect(JSON.parse(told ?? "")).toMatchObject({ primaryDisplayValue: "Call", isIgnorable: true });
+    const [ofDetail] = await told("AdditionalData");
+    expect(JSON.parse(ofDetail ?? "")).toMatchObject({ primaryDisplayValue: "Call", isIgnorable: true });
   });
 
   test("records that are here until the server has them go when nothing of them or their details waits", async () => {

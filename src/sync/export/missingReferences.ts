@@ -6,7 +6,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
-import { isCreateWaiting } from "../changeLog/neededRecords";
+import { isWaiting, ownerColumnsOf } from "../changeLog/neededRecords";
 import type { DoubtfulRecord } from "../refusals/judgement";
 import { readAtServer } from "../serverRecords";
 import { clearHere, eraseHere } from "./localRecords";
@@ -14,41 +14,37 @@ import { isObstacle } from "./obstacles";
 
 /**
  * Looks for the records that the server lacks among those to which a refused one refers. The place of one that was merged takes
- * the one that is left; others are erased here. A record that has a section of its own, or that the server has, loses those
- * references and can be sent again; any other is erased as well.
+ * the one that is left. A record that has a section of its own, or that the server has, loses references to others and can be
+ * sent again; any other belongs to them, and waits for what the user makes of it. Answers whether the record was mended.
  */
-export async function dropMissingReferences(
+export async function mendReferences(
   logRecord: LogRecord,
   record: BaseModel,
   doubtful: readonly DoubtfulRecord[],
   areMergesRead: boolean,
-): Promise<"none" | "cleared" | "dropped"> {
+): Promise<boolean> {
   const { modelName } = record;
   const recordId = logRecord.get("RecordId") as string;
   const isModule = applicationConfig.getModuleConfigByModel(modelName) !== null;
-  const isKept = isModule || logRecord.get("Action") === LogActions.Update;
+  const isComplete = isModule || logRecord.get("Action") === LogActions.Update;
   // A record that isn't found may have been merged into another: then the reference is still good.
-  if (!areMergesRead && !applicationUtilsService().isOnlineMode()) return "none";
-  let found: "none" | "cleared" | "dropped" = "none";
+  if (!areMergesRead && !applicationUtilsService().isOnlineMode()) return false;
+  const owners = await ownerColumnsOf(modelName);
+  let isMended = false;
   for (const { modelName: referred, columnName, id } of [...doubtful].reverse()) {
     if (!(await isMissing(referred, id))) continue;
     // The merge may be older than the history that this run has read.
     const left = await readMergedInto(id);
-    if (left) {
-      record.set(columnName, left);
-      if (found === "none") found = "cleared";
-      continue;
-    }
-    found = isKept ? "cleared" : "dropped";
+    if (!left && (!isComplete || owners.includes(columnName))) continue;
+    isMended = true;
+    record.set(columnName, left ?? null);
+    if (left) continue;
     const properties = isModule ? { isModule, modelName: referred, columnName } : { isModule, modelName: referred };
     analyticsService().trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
-    if (isKept) {
-      record.set(columnName, null);
-      await clearHere(modelName, recordId, columnName, id);
-    } else await eraseHere(modelName, recordId);
-    await eraseHere(referred, id);
+    await clearHere(modelName, recordId, columnName, id);
+    await eraseHere(referred, [id]);
   }
-  return found;
+  return isMended;
 }
 
 /** Asks the server into which record it has merged another. */
@@ -64,7 +60,7 @@ export async function readMergedInto(id: string): Promise<unknown> {
 }
 
 async function isMissing(modelName: string, id: string): Promise<boolean> {
-  if (await isCreateWaiting(id)) return false;
+  if (await isWaiting(id, LogActions.Create)) return false;
   try {
     return (await readAtServer(modelName, "Id", id, ["Id"])).length === 0;
   } catch (error) {

@@ -158,7 +158,7 @@ export class AppSyncModule extends withSteps(steps) {
         ...when(sync.isAvailable(SyncSteps.ImportInitialData), "loadHybridModeModels"),
       ];
     }
-    if (applicationUtils.isOnlineMode()) return [];
+    if (applicationUtils.isOnlineMode()) return when(canExport, "syncExportData");
     const canImport = sync.isAvailable(SyncSteps.ImportData);
     const hasData = applicationUtils.isAppSynchronized();
     return [

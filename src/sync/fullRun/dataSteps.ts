@@ -2,6 +2,7 @@ import { featureUtils } from "#core/application/featureUtils";
 import { type SyncStep, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { promised } from "#toolkit/answer";
+import { isAnythingWaiting } from "../changeLog/neededRecords";
 import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import type { ExportConfig } from "../export/changeExport";
 import { DataExportSyncModule } from "../export/dataExportSyncModule";
@@ -16,6 +17,9 @@ export const dataSteps = {
   loadDuplicatesHistory: readMerges,
 
   async syncExportData(sync: FullRun): Promise<void> {
+    // Online nothing is left to do, unless the records were on the device before.
+    const isOnline = applicationUtils.isOnlineMode() && !featureUtils.isHybridMode();
+    if (isOnline && !(await isAnythingWaiting())) return;
     const syncStep = SyncSteps.ExportData;
     sync.tell("prepareSynchronizationStep", { syncStep });
     const config: ExportConfig = {

@@ -95,7 +95,7 @@ test.each<[string, (() => void) | null, SyncOptions, readonly string[]]>([
   ],
   ["nothing", null, { syncSteps: [] }, [...signIn, "loadAppConfig", ...load]],
   ["an export", null, { exportOnly: true }, [...signIn, ...structure, ...load, ...exported, "updateLastSyncDate"]],
-  ["a run online", online, {}, [...signIn, ...structure, ...load, "updateLastSyncDate"]],
+  ["a run online", online, {}, [...signIn, ...structure, ...load, "syncExportData", "updateLastSyncDate"]],
   [
     "a run in hybrid mode",
     hybrid,

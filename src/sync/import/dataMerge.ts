@@ -1,12 +1,10 @@
-import { ColumnTypes, ModelEvents } from "#core/vocabulary/enums";
+import { ColumnTypes } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
-import { EventManager } from "#data/models/eventManager";
-import { QueryConfig } from "#data/queries/queryConfig";
 import { runSql } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
-import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { eraseUnneeded } from "../changeLog/erasing";
 import { neededRecordsSql } from "../changeLog/neededRecords";
 import { readAtServer } from "../serverRecords";
 import { appSyncModuleService } from "../services/syncModules";
@@ -100,15 +98,10 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
     const needed = await neededRecordsSql(item.modelName);
     const { rows } = await execute(`SELECT [RecordId] AS [Id] FROM (${needed})`);
     const kept = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).Id));
-    const key = encodeName(keyOf(item));
     for (const id of ids) {
       if (kept.has(id)) continue;
       await run.proceed();
-      const record = item.model.create({ [keyOf(item)]: id }) as BaseModel;
-      await tell(record, ModelEvents.BeforeDelete);
-      const condition = `${key} = ${literal(id)} AND ${key} NOT IN (${needed})`;
-      const { rowsAffected } = await execute(`DELETE FROM ${encodeName(item.modelName)} WHERE ${condition}`);
-      if (rowsAffected !== 0) await tell(record, ModelEvents.AfterDelete);
+      await eraseUnneeded(item.modelName, id, needed);
     }
   }
 }
@@ -118,11 +111,3 @@ const idOf = (record: BaseModel) => String(record.getPrimaryColumnValue());
 const literal = (id: string) => sqlValues.convert(id, ColumnTypes.guid);
 
 const execute = (sql: string) => runSql(sql, { disableLog: true });
-
-function tell(record: BaseModel, event: (typeof ModelEvents)["BeforeDelete" | "AfterDelete"]): Promise<void> {
-  const queryConfig = QueryConfig.create({ modelName: record.modelName, isLogged: false });
-  return promised<void>((answers) => {
-    const success = () => answers.success(undefined);
-    EventManager.executeEventHandlers({ records: [record], event, queryConfig, ...answers, success });
-  });
-}

@@ -67,6 +67,9 @@ export interface RefusalData {
   potentialIrrelevantRecords?: DoubtfulRecord[];
   hideAtSyncErrorLog?: boolean;
   isIgnorable?: boolean;
+  /** Of which record it tells, where no change waits that says so. */
+  modelName?: string;
+  recordId?: string;
 }
 
 export type Judgement =

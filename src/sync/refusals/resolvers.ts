@@ -54,6 +54,8 @@ export interface Resolution {
   isNotActual?: boolean;
   /** The record now has other values, and is to be sent again. */
   isResolved?: boolean;
+  /** The user's change was taken back here. It is done, but the user hears of it. */
+  isUndone?: boolean;
   potentialIrrelevantRecords?: DoubtfulRecord[];
   additionalData?: RefusalData;
 }
@@ -111,7 +113,7 @@ export class BaseActionExceptionResolver extends Base {
         return judgement.data ? refuse(judgement.data) : withoutData(exception);
       case "undone":
         return promised<void>((answers) => LogManager.create().restoreRecord({ logRecord, ...answers })).then(
-          () => ({ isIgnorable: true }),
+          () => ({ isIgnorable: true, isUndone: true, additionalData: describeUndone(logRecord, exception) }),
           (failure) => {
             if (isSilence(failure)) throw failure;
             return withoutData(failure);
@@ -164,6 +166,13 @@ const memoryOf = ({ memory }: RefusedChange) => memory ?? BaseActionExceptionRes
 const withoutData = (exception: unknown): Resolution => ({
   isIgnorable: false,
   additionalData: { exceptionType: exception ? classNameOf(exception) : "" },
+});
+
+const describeUndone = (logRecord: LogRecord, exception: Exception): RefusalData => ({
+  exceptionType: classNameOf(exception),
+  primaryDisplayValue: logRecord.get("RecordPrimaryDisplayValue"),
+  modelName: logRecord.get("ModelName") as string,
+  recordId: logRecord.get("RecordId") as string,
 });
 
 const doubtfulOf = ({ doubtful }: { doubtful?: DoubtfulRecord[] }) =>

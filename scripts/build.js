@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
 import { resources } from "./resources.js";
@@ -17,13 +17,15 @@ export async function build({ out = join(root, "build"), isUsed = false, watch =
   const names = [...readdirSync(pages).filter((name) => name.endsWith(".html")), "gallery.html"];
   const input = names.map((name) => join(pages, name));
   const script = join(root, "dev/host/page/host.ts");
+  // What a chunk that is loaded later shares with the client stays in the client's: its start would load two.
+  const output = { codeSplitting: { groups: [{ name: "everything", test: isLoadedAtStart }] } };
   /** @type {Record<string, import("vite").InlineConfig>} */
   const parts = {
     client: {
       root: pages,
       base: "./",
       plugins: [gallery(join(pages, "gallery.html")), resources()],
-      build: { target: "es2022", modulePreload: { polyfill: false }, rolldownOptions: { input } },
+      build: { target: "es2022", modulePreload: { polyfill: false }, rolldownOptions: { input, output } },
     },
     page: {
       build: {
@@ -51,6 +53,12 @@ export async function build({ out = join(root, "build"), isUsed = false, watch =
     });
     if ("on" in result) await watched(result, () => onBuilt?.(part));
   }
+}
+
+/** @param {string} id */
+function isLoadedAtStart(id) {
+  const path = relative(root, id).replaceAll("\\", "/");
+  return /^(src|resources)\//.test(path) && !path.startsWith("src/rich/charts/library/");
 }
 
 /**

@@ -5,5 +5,11 @@ export const styles = [
   import.meta.glob("./{controls,pages,records,rich,shell}/**/*.css", { eager: true }),
 ];
 
-/** Loads every module of the client, so that every published name answers. */
-export const modules = import.meta.glob(["./*/**/*.ts", "!./**/*.test*.ts", "!./**/tests/**"], { eager: true });
+/**
+ * Loads every module of the client, so that every published name answers. What stands on a large library comes when it is
+ * first needed.
+ */
+export const modules = import.meta.glob(
+  ["./*/**/*.ts", "!./rich/charts/library/*.ts", "!./**/*.test*.ts", "!./**/tests/**"],
+  { eager: true },
+);

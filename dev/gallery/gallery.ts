@@ -34,6 +34,8 @@ export function showGallery(name: string): void {
     page.append(whole);
     return;
   }
+  // Keys scroll it also where nothing in it takes the focus.
+  page.tabIndex = 0;
   page.append(node("h1", "gallery-heading", group?.title ?? "Gallery"));
   if (!group) page.append(makeContents(), makeChoices());
   for (const { title, show } of group?.samples ?? []) {

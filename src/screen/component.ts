@@ -11,7 +11,7 @@ import { ScreenElement } from "./element";
 import { type Made, make } from "./make";
 import type { Plugin } from "./plugin";
 import { componentRegistry } from "./registry";
-import { type Scrollable, type Scroller, scrollerOf } from "./scroller";
+import { type Scrollable, Scroller, scrollerOf } from "./scroller";
 import type { viewport } from "./viewport";
 
 /** What a component needs to know of what holds it. */
@@ -237,7 +237,8 @@ export class Component extends options(ComponentLook, {
   override destroy(): void {
     if (this.isDestroyed) return;
     this.activeAnimation?.stop();
-    (this.readOption("scrollable") as Scroller | null)?.destroy();
+    const scroller = this.readOption("scrollable");
+    if (scroller instanceof Scroller) scroller.destroy();
     this.parent?.remove?.(this, false);
     this.parent = null;
     if (this.id) componentRegistry.remove(this.id, this);

@@ -28,6 +28,7 @@ Chart.register(Gauge, Dial, Funnel, FunnelStage);
 defaults.color = "#999999";
 // Where the device lacks the first one, its own stands in.
 Object.assign(defaults.font, { family: `"Open Sans", ${readStyle("--font")}`, size: 12 });
+Object.assign(defaults.scales.linear, { ticks: { ...defaults.scales.linear.ticks, maxTicksLimit: 6 } });
 Object.assign(defaults.elements.bar, { borderRadius: 4 });
 defaults.datasets.bar.maxBarThickness = 40;
 Object.assign(defaults.datasets.doughnut, { cutout: "64%", spacing: 2 });

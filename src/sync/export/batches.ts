@@ -7,11 +7,12 @@ import type { ChangeError } from "#remote/entityData/refusals";
 import { requestBuilder } from "#remote/entityData/requestBuilder";
 import type { EntityRequest } from "#remote/entityData/requests";
 import { BaseOnlineProxy } from "#remote/proxies/baseOnlineProxy";
-import { promised } from "#toolkit/answer";
+import { isSilence, promised } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
 import { readRecordsOf } from "./changedRecords";
 import type { ChangeExport } from "./changeExport";
 import { recordWith } from "./localRecords";
+import { isObstacle } from "./obstacles";
 import { changedColumns, exportQuery, markChanged } from "./recordExportManager";
 import { forgetChanges } from "./waitingChanges";
 
@@ -53,6 +54,14 @@ async function exportBatch(exporting: ChangeExport, changes: readonly LogRecord[
   }
   const sent = [...requests.values()];
   const errors = sent.length > 0 ? await send([...requests.keys()]) : [];
+  if (!errors) {
+    // Each by itself: most may be in order.
+    for (const { logRecord, record } of items) {
+      await exporting.run.proceed();
+      await exporting.deliver(logRecord, record);
+    }
+    return;
+  }
   const refusals = new Map(errors.map(({ position, exception }) => [sent[position] as Item, exception]));
   const accepted = items.filter((item) => !refusals.has(item));
   const withFiles = new Set(accepted.filter(hasFiles));
@@ -110,16 +119,19 @@ function requestFor(item: Item, told: Told): EntityRequest | null {
   return Object.keys(request.data as object).length > 0 ? request : null;
 }
 
-/** Answers the changes that the server refused; it makes all others. */
-async function send(requests: readonly EntityRequest[]): Promise<readonly ChangeError[]> {
+/** Answers the changes that the server refused; it makes all others. Null: it took offence at the whole. */
+async function send(requests: readonly EntityRequest[]): Promise<readonly ChangeError[] | null> {
   const request = requestBuilder.buildRequest({ isBatchRequest: true, asChangeRequests: true, requests });
-  const answer = await promised<{ errors: readonly ChangeError[] }>((answers) =>
-    EntityData.sendRequest({ request, isBatchRequest: true, continueIfError: true, isCancelable: false, ...answers }),
-  );
-  const stray = answer.errors.find(({ position }) => !requests[position]);
-  // Nobody could say which changes were made.
-  if (stray) throw stray.exception;
-  return answer.errors;
+  try {
+    const { errors } = await promised<{ errors: readonly ChangeError[] }>((answers) =>
+      EntityData.sendRequest({ request, isBatchRequest: true, continueIfError: true, isCancelable: false, ...answers }),
+    );
+    // Where a refusal is of nothing that was sent, nobody could say which changes were made.
+    return errors.every(({ position }) => requests[position]) ? errors : null;
+  } catch (error) {
+    if (isSilence(error) || isObstacle(error)) throw error;
+    return null;
+  }
 }
 
 function hasFiles({ logRecord, record }: Item): boolean {

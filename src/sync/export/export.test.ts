@@ -266,6 +266,22 @@ test("a batch holds changes of one kind: new records before changed and erased o
   expect(await here()).toEqual(await there());
 });
 
+test("a batch that the server refuses as a whole is sent again change by change", async () => {
+  await client.choose(true);
+  const Data = await client.call(writeFile, "photo");
+  await client.do(
+    { model: "SysImage", id: id(501), values: { Name: "a.txt", Data }, isNew: true },
+    { model: "Account", id: id(502), values: { Owner: ann }, isNew: true },
+    { model: "Account", id: id(101), values: { Name: "Mine" } },
+    { model: "Activity", id: id(201), values: null },
+  );
+  controls().rule({ match: { path: "$batch", times: 3 }, do: { status: 413 } });
+  expect(await client.export()).toEqual(["success", ["create", id(502)]]);
+  const { store } = client.started.server;
+  expect(String(await store.readFile("SysImage", id(501), "Data"))).toBe("photo");
+  expect([await there(), await present(id(201))]).toMatchObject([{ [id(101)]: { Name: "Mine" } }, [[], []]]);
+});
+
 test("an export tells how far it is, leaves out what it is told to, and stops before the next change", async () => {
   await client.choose(false);
   const run = (orders: object = {}) =>

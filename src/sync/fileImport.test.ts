@@ -1,3 +1,5 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type StartedServer, startServer } from "../../dev/server/servers";
 import { id, smallCompany } from "../../dev/server/tests/smallCompany";
@@ -25,7 +27,7 @@ const image = {
 };
 const models = [...descriptions, image];
 
-const names = ["plain.txt", "a/b.tar.gz", "https://example.com/c.txt", "..", "", "gone.txt", "empty"];
+const names = ["plain.txt", "a/b\n.tar.gz", "https://example.com/c.txt", "..", "", "gone.txt", "empty"];
 const files = names.map((Name, place) => {
   const Data = Uint8Array.from(Name === "empty" ? [] : Buffer.from(`${place}`));
   return { Id: id(301 + place), Name, Data, ModifiedBy: id(2), ModifiedOn: "2026-01-01T10:00:00.000Z" };
@@ -69,11 +71,11 @@ async function copy(Quovane: Client): Promise<void> {
 }
 
 /** Brings the files; answers how that ended, and what was told of its progress. */
-async function synchronize(Quovane: Client, binaryColumnConfig = {}) {
+async function synchronize(Quovane: Client, config = {}) {
   const told: unknown[] = [];
   const end = await new Promise((resolve) =>
     Quovane.Sync.BinaryDataImportSyncModule.synchronize({
-      ...{ modelName: "SysImage", binaryColumnName: "Data", binaryColumnConfig },
+      ...{ modelName: "SysImage", binaryColumnName: "Data", ...config },
       importingFile: ({ itemsSynchronized, additionalInfo }: Client) => told.push([itemsSynchronized, additionalInfo]),
       success: () => resolve("success"),
       failure: (exception: Client) => resolve(exception.self.name),
@@ -100,7 +102,7 @@ test("rows get their files, and what the server has none for goes without", asyn
   expect(await callClient(client, synchronize)).toEqual([
     "success",
     [1, "plain.txt"],
-    [2, "a/b.tar.gz"],
+    [2, "a/b\n.tar.gz"],
     [6, "gone.txt"],
     [7, "empty"],
   ]);
@@ -136,18 +138,42 @@ test("a file that waits for the server stays, even if it came during the import"
   await controls.held({ name: "file" });
   await callClient(client, change, id(302));
   controls.release({ name: "file" });
-  expect(await end).toEqual(["success", [1, "a/b.tar.gz"], [5, "gone.txt"], [6, "empty"]]);
+  expect(await end).toEqual(["success", [1, "a/b\n.tar.gz"], [5, "gone.txt"], [6, "empty"]]);
   const { paths } = (await callClient(client, read)) as { paths: string[] };
   expect(paths.slice(0, 2)).toEqual(["mine/new.png", "mine/new.png"]);
 });
 
-test("files may be named by their rows; a lost connection ends the import, and what has come stays", async () => {
-  started.server.controls.rule({ match: { path: `${id(302)}')/Data`, times: "always" }, do: { status: 500 } });
-  expect(await callClient(client, synchronize, { UseRecordIdAsFileName: true })).toEqual([
-    expect.stringContaining("Exception"),
-    [1, "plain.txt"],
-    [2, "a/b.tar.gz"],
+test("a file that can't be had costs only itself, and is asked for again; what stops all files ends the import", async () => {
+  const { controls } = started.server;
+  const refuse = (status: number) => {
+    controls.rules.restore([]);
+    controls.rule({ match: { path: `${id(302)}')/Data`, times: "always" }, do: { status } });
+  };
+  // Where the file is to be stands a folder.
+  mkdirSync(join(device.files, "Pellium700/Downloads", id(303), "taken"), { recursive: true });
+  controls.row({ model: "SysImage", id: id(303), values: { Name: "taken" } });
+  await callClient(client, copy);
+  refuse(503);
+  expect(await callClient(client, synchronize)).toMatchObject(["ServiceUnavailable", [1, "plain.txt"], [2, names[1]]]);
+  refuse(500);
+  expect(await callClient(client, synchronize)).toEqual([
+    "success",
+    [2, names[1]],
+    [3, "taken"],
+    [6, "gone.txt"],
+    [7, "empty"],
   ]);
+  expect(await callClient(client, readMissing)).toEqual([id(302), id(303)]);
+  controls.rules.restore([]);
+  const again = { isRepeated: true, binaryColumnConfig: { UseRecordIdAsFileName: true } };
+  expect(await callClient(client, synchronize, again)).toEqual(["success", [1, names[1]], [2, "taken"]]);
   const { paths } = (await callClient(client, read)) as { paths: string[] };
-  expect(paths.slice(0, 2)).toEqual([`${id(301)}/${id(301)}.txt`, "at the server"]);
+  expect(paths.slice(0, 3)).toEqual([`${id(301)}/plain.txt`, `${id(302)}/${id(302)}.gz`, `${id(303)}/${id(303)}`]);
+  expect(await callClient(client, synchronize, again)).toEqual(["success"]);
 });
+
+/** Of which records the user reads that their files are missing. */
+async function readMissing({ DataUtils }: Client) {
+  const rows = await DataUtils.load({ modelName: "SysMobileSyncErrorLog" });
+  return rows.map((row: Client) => JSON.parse(row.get("AdditionalData")).recordId).sort();
+}

@@ -1,6 +1,6 @@
-import { ODataItemNotFoundException, ODataSecurityException } from "#core/failures/exceptions";
-import { ColumnTypes, Proxies, SyncSteps } from "#core/vocabulary/enums";
-import type { Filter } from "#data/filters/filter";
+import { type Exception, ODataItemNotFoundException, ODataSecurityException } from "#core/failures/exceptions";
+import { ColumnTypes, FilterFunctions, FilterLogicalOperations, Proxies, SyncSteps } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore } from "#data/stores/baseStore";
@@ -10,13 +10,17 @@ import { sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { writtenColumns } from "#database/sql/writtenColumns";
-import { fileCache } from "#remote/files/fileCache";
+import { cleanFileName, fileCache } from "#remote/files/fileCache";
 import { promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { classNameOf } from "#toolkit/classes/registry";
 import { LogManager, type LogRecord } from "./changeLog/logManager";
+import { ErrorLogManager } from "./errorLog/errorLogManager";
 import { readRecords } from "./loading/readRecords";
+import { concernsAllFiles, noteMissingFiles, readMissingFiles } from "./missingFiles";
+import type { RefusalData } from "./refusals/judgement";
 import { BaseSyncModule } from "./runs/baseSyncModule";
-import type { SyncConfig, SyncRun } from "./runs/syncRun";
+import { type SyncConfig, type SyncRun, toException } from "./runs/syncRun";
 
 export interface FileProgress {
   /** How many rows are done, this one included. */
@@ -31,18 +35,26 @@ export interface FileImportConfig extends SyncConfig {
   /** The column that gets the path of the local file. */
   binaryColumnName: string;
   binaryColumnConfig?: { UseRecordIdAsFileName?: boolean } | null;
-  /** Which local rows are looked at; all, where nothing is said. */
+  /** Which local rows are looked at, beside those whose files couldn't be had before; all, where nothing is said. */
   filters?: Filter | null;
+  /** No rows have changed: only files that couldn't be had before are asked for. */
+  isRepeated?: boolean;
   importingFile?: ((progress: FileProgress) => void) | null;
 }
 
-/** Gives the rows of a model their files: those on the device, unless the row has changed since, and the server's. */
+/**
+ * Gives the rows of a model their files: those on the device, unless the row has changed since, and the server's. One that can't
+ * be had costs only itself: the user reads of it, and a later import asks for it again.
+ */
 @published("Quovane.Sync.BinaryDataImportSyncModule", { also: ["Quovane.BinaryDataImportSyncModule"] })
 export class BinaryDataImportSyncModule extends BaseSyncModule {
   static override doSynchronize(config: FileImportConfig, run: SyncRun): void {
     void run.work(async () => {
-      const rows = await readRows(config);
+      const known = await readMissingFiles(config.modelName);
+      if (config.isRepeated && known.length === 0) return [];
+      const rows = await readRows(config, known);
       const missing = await takeCachedFiles(rows, config);
+      const failed: string[] = [];
       let itemsSynchronized = rows.length - missing.length;
       for (const row of missing) {
         await run.proceed();
@@ -52,16 +64,29 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
         const additionalInfo = row.getPrimaryDisplayColumnValue();
         const progress = { itemsSynchronized, additionalInfo, syncStep: SyncSteps.ImportFile };
         runCallback(config.importingFile, config.scope, [progress]);
-        await savePaths([[row, await download(row, fileName, config)]], config);
+        try {
+          await savePaths([[row, await download(row, fileName, config)]], config);
+        } catch (error) {
+          if (concernsAllFiles(error)) throw error;
+          failed.push(idOf(row));
+          await tellFailure(row, toException(error));
+        }
       }
+      await noteMissingFiles(config.modelName, failed);
       return [];
     });
   }
 }
 
 /** Leaves out what the user has changed and the server doesn't know yet, maybe the file. */
-async function readRows({ modelName, binaryColumnName, filters = null }: FileImportConfig): Promise<BaseModel[]> {
+async function readRows(
+  { modelName, binaryColumnName, isRepeated, filters: given = null }: FileImportConfig,
+  known: readonly string[],
+): Promise<BaseModel[]> {
   const model = classOf(modelName);
+  const missing = Filter.create({ property: keyOf(model), funcType: FilterFunctions.In, funcArgs: [...known] });
+  const both = given && known.length > 0 ? Filter.group([given, missing], FilterLogicalOperations.Or) : given;
+  const filters = isRepeated ? missing : both;
   const { PrimaryDisplayColumnName: name } = model;
   const columns = [keyOf(model), binaryColumnName, "ModifiedOn", ...(name ? [name] : [])];
   const queryConfig = QueryConfig.create({ modelName, columns, autoSetProxy: false });
@@ -69,7 +94,7 @@ async function readRows({ modelName, binaryColumnName, filters = null }: FileImp
   const rows = await readRecords({ queryConfig, filters, ...request });
   const changes = await promised<LogRecord[]>((answers) => LogManager.loadRecords({ modelName, ...answers }));
   const changed = new Set(changes.map((change) => change.get("RecordId")));
-  return rows.filter((row) => !changed.has(row.getPrimaryColumnValue() as string));
+  return rows.filter((row) => !changed.has(idOf(row)));
 }
 
 /** Answers the rows whose files aren't on the device, or are older than the row. */
@@ -96,9 +121,9 @@ function fileNameOf(row: BaseModel, { binaryColumnConfig }: FileImportConfig): s
   return row.getPrimaryColumnValue() + (/\.[^.]+$/.exec(name)?.[0] ?? "");
 }
 
-/** Some rows are links. And what is left of a name without its slashes may be none, or stand for a folder. */
+/** Some rows are links. And what is left of a name may be none, or stand for a folder. */
 function isFileName(name: string): boolean {
-  return !name.includes("://") && !/^\.{0,2}$/.test(name.replaceAll("/", ""));
+  return !name.includes("://") && !/^\.{0,2}$/.test(cleanFileName(name));
 }
 
 /** Answers the path of the file; none where it is empty, or the server has none for this user. */
@@ -111,6 +136,19 @@ async function download(fileRecord: BaseModel, fileName: string, config: FileImp
     if (error instanceof ODataItemNotFoundException || error instanceof ODataSecurityException) return null;
     throw error;
   }
+}
+
+/** Tells the user which file is missing, and why. */
+function tellFailure(row: BaseModel, exception: Exception): Promise<void> {
+  const data: RefusalData = {
+    exceptionType: classNameOf(exception),
+    primaryDisplayValue: row.getPrimaryDisplayColumnValue(),
+    modelName: row.modelName,
+    recordId: idOf(row),
+  };
+  return promised<void>((answers) =>
+    ErrorLogManager.writeErrorLog({ exception, additionalData: JSON.stringify(data), ...answers }),
+  );
 }
 
 /**
@@ -132,4 +170,5 @@ async function savePaths(paths: readonly [row: BaseModel, path: unknown][], conf
   await runSqls(sqls);
 }
 
+const idOf = (row: BaseModel) => row.getPrimaryColumnValue() as string;
 const keyOf = ({ PrimaryColumnName }: BaseModelClass) => PrimaryColumnName ?? "Id";

@@ -179,3 +179,19 @@ test("changes that wait are sent when the records are at the server from now on"
   controls.setting({ code: "MobileApplicationMode", value: "180ffa44-10f5-42e7-8762-76c1c095283b" });
   await expectAgreement();
 });
+
+test("a file that the server can't give costs only itself, and comes later though its record hasn't changed", async () => {
+  const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(650)}'`)[0]?.Data;
+  const values = { Name: "Offer", Contact: id(2), Data: Buffer.from("An offer") };
+  beginning.started.server.controls.row({ model: "ContactFile", id: id(650), values });
+  world.network.watch = async ({ address }) => (address.includes("/Data?") ? "broken" : undefined);
+  for (let left = 2; left > 0; left--) {
+    expect(await world.call(synchronize, {})).toEqual(["success"]);
+    world.clock.time += 60_000;
+    expect(file()).toContain("ContactFileCollection");
+    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(1);
+  }
+  world.network.watch = async () => undefined;
+  await expectAgreement();
+  expect(file()).toContain("Offer");
+});

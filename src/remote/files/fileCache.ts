@@ -68,6 +68,9 @@ const queryFor = () => QueryConfig.create({ modelName, isLogged: false, insertCo
 /** Where files are, by the identifiers of their records. */
 const paths = new Map<unknown, string>();
 
+/** What of a record's name can name a file. */
+export const cleanFileName = (name: string) => name.replace(/[/\p{Cc}]/gu, "");
+
 /** The files of records that are on the device. One is fetched anew only when its record has changed since. */
 export const fileCache = {
   get(config: GetFileConfig): void {
@@ -199,7 +202,7 @@ export const fileCache = {
     return Boolean(changed && stored && changed > stored);
   },
 
-  getDownloadFilePath: (folder: string, fileName: string): string => combinePath(folder, fileName.replaceAll("/", "")),
+  getDownloadFilePath: (folder: string, fileName: string): string => combinePath(folder, cleanFileName(fileName)),
 
   addPathToCache(id: unknown, path: string): void {
     paths.set(id, path);

@@ -91,6 +91,10 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     const items = Object.values(sync.syncItems).filter(({ model }) => !model.IsVirtual);
     await Promise.all(items.map((item) => this.prepareModel(item, sync)));
     await this.calculateTotalForAllModels(items, sync);
+    for (const item of items) {
+      const isDone = !sync.modelNames.includes(item.modelName);
+      if (isDone && this.shouldSyncModel(item.modelName)) await this.importFiles(item, sync);
+    }
     await super.startSync(sync);
   }
 
@@ -147,18 +151,20 @@ export class DataImportSyncModule extends BaseDataSyncModule {
         tell(config.itemSynchronized, { itemsSynchronized: item.recordsImported });
         await this.writeRows(item, records);
       }
-      if (item.recordsImported > 0 && item.importBinaryDataColumnConfig) await this.importFiles(item, sync);
     }
+    await this.importFiles(item, sync);
     await this.finishModel(item, sync);
   }
 
-  static importFiles(item: DataImportSyncItem, { config, run }: Import): Promise<void> {
-    return promised<void>((answers) => {
+  static async importFiles(item: DataImportSyncItem, { config, run }: Import): Promise<void> {
+    if (!item.importBinaryDataColumnConfig) return;
+    await promised<void>((answers) => {
       const files: FileImportConfig = {
         modelName: item.modelName,
         binaryColumnName: item.importBinaryDataColumnConfig?.Name ?? "",
         binaryColumnConfig: item.importBinaryDataColumnConfig,
         filters: item.lastSyncDateFilter,
+        isRepeated: item.recordsImported === 0,
         runType: run.runType,
         importingFile: (progress) => runCallback(config.importingFile, config.scope, [progress]),
         ...answers,

@@ -9,7 +9,7 @@ beforeEach(async () => {
 afterEach(() => client.close());
 
 const modelDataImportConfig = [
-  { Name: "Contact", Position: 3, SyncColumns: ["Name", "Account"] },
+  { Name: "Contact", Position: 3, SyncColumns: ["Name", "Gone", "Account"] },
   "Activity",
   { Name: "Account", Position: 1 },
   { Name: "SysImage", Ignore: true },

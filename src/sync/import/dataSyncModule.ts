@@ -131,7 +131,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
     if (fileColumn && config.ignoreBinaryData) {
       item.dataImportConfig.SyncColumns =
         item.dataImportConfig.SyncColumns?.filter((column) => column !== fileColumn) ?? [];
-    } else if (fileColumn?.ImportBinaryData === true) {
+    } else if (fileColumn?.ImportBinaryData === true && item.model.hasColumn(fileColumn.Name ?? "")) {
       item.importBinaryDataColumnConfig = fileColumn;
     }
     const given = ownValue(config.modelColumns ?? {}, item.modelName) as readonly string[] | undefined;

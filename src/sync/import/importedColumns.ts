@@ -1,3 +1,4 @@
+import { logger } from "#core/log/logger";
 import { SystemColumnName } from "#core/vocabulary/enums";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
@@ -19,7 +20,7 @@ export function findFileColumn({ SyncColumns }: ImportItem): FileColumn | undefi
   );
 }
 
-/** The columns to import: those configured and those without which no record can be, or all. */
+/** The columns to import: those configured that there are, and those without which no record can be, or all. */
 export function importedColumns(model: BaseModelClass, configured?: readonly ConfiguredColumn[] | null): string[] {
   if (!configured) return model.getColumnNames();
   const { PrimaryColumnName, PrimaryDisplayColumnName, UseRecordDeactivation } = model;
@@ -29,7 +30,16 @@ export function importedColumns(model: BaseModelClass, configured?: readonly Con
     UseRecordDeactivation && RecordInactive,
     PrimaryDisplayColumnName,
   ];
-  return [...new Set([...configured.map(nameOf), ...needed.filter((name) => typeof name === "string")])];
+  const known = configured.map(nameOf).filter((name) => isKnown(model, name));
+  return [...new Set([...known, ...needed.filter((name) => typeof name === "string")])];
+}
+
+/** The configuration may be older than the model, or newer. */
+function isKnown(model: BaseModelClass, path: string | undefined): path is string {
+  if (path && (modelUtils.isOppositeReferenceColumn(path) || model.hasColumn(path.split(".")[0] as string)))
+    return true;
+  logger.error(`The model ${model.getName()} has no column ${path}, which is to be imported`);
+  return false;
 }
 
 /** Adds what is shown of the records to which lookups refer. Simple lookups are on the device anyway. */

@@ -27,9 +27,14 @@ export class MobileCodeService extends Base {
   static getStructureElement(config: Localized & { isSystem?: boolean }): void {
     const { name, culture, isSystem } = config;
     const element = isSystem ? { name } : { name: "schema", schemaName: name };
-    answer(config, async () => [
-      (await load(config, { functionName: "getStructureElement", culture, ...element })).responseText,
-    ]);
+    answer(config, async () => {
+      const response = await load(config, { functionName: "getStructureElement", culture, ...element });
+      const { responseText: script } = response;
+      // Whoever stands between may answer with a page of its own. Nothing works without a manifest, but a module may be empty.
+      const isManifest = isSystem && name === "appmanifest";
+      if (/^\s*</.test(script) || (isManifest && !script.trim())) throw failureOf(response);
+      return [script];
+    });
   }
 
   /** The metadata of a model, as JSON. */

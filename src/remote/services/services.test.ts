@@ -70,6 +70,17 @@ test("an empty answer may say enough; what isn't JSON only where it doesn't matt
   expect(await outcomes()).toEqual(Array(5).fill({ a: 1 }));
 });
 
+test.each([
+  ["no manifest", true, "", false],
+  ["a manifest", true, "load();", true],
+  ["an empty module", false, "", true],
+  ["the page of a proxy", false, "\n<!DOCTYPE html>", false],
+])("a script may be %s", async (_, isSystem, script, isFetched) => {
+  body = script;
+  const request = ask(MobileCodeService, "getStructureElement", { name: "appmanifest", isSystem });
+  expect(await request.catch(() => "failed")).toBe(isFetched ? script : "failed");
+});
+
 test("the server's time is measured once, as soon as it can be", async () => {
   body = "<html>";
   const message = "An error occurred while getting the current time";

@@ -105,6 +105,15 @@ test("after a failure, of which the caller hears once, the same revision is made
   expect([existsSync(fileOf(0, "_paths.json")), existsSync(fileOf(1, ""))]).toEqual([true, false]);
 });
 
+test.each([
+  ["nothing in place of the manifest", "appmanifest", ""],
+  ["a proxy's page in place of a module", "MobileContactModelConfig", "<html></html>"],
+])("what came as %s is fetched by the next run", async (_, path, body) => {
+  server.server.controls.rule({ match: { path }, do: { status: 200, body } });
+  expect((await synchronize()).heard).toEqual(["6 to fetch", "failed"]);
+  expect((await synchronize()).heard).toEqual(["6 to fetch", "done"]);
+});
+
 test("a revision that can't tell what it consists of is given up", async () => {
   await synchronize();
   writeFileSync(fileOf(0, "appmetadata"), "no list");

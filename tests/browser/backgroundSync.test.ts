@@ -49,7 +49,23 @@ test("a first synchronization in the background is followed from the main page, 
   await strip.waitFor({ state: "detached" });
   const rows = await phone.control("database", "SELECT COUNT(*) AS contacts FROM Contact");
   expect([rows, phone.errors]).toEqual([[{ contacts: 100 }], []]);
-});
+
+  // What a later one brings is there without a new start.
+  await application.getByText("Contacts").tap();
+  await application.waitForFunction("Quovane.PageNavigator.getLastPageController()?.getStore()?.getCount() > 0");
+  await application.evaluate(changeFirst);
+  await application.evaluate(synchronize);
+  await application.getByText("Aaa Changed").waitFor();
+  expect(phone.errors).toEqual([]);
+}, 180_000);
+
+/** Changes the record at the top of the list as a colleague does. */
+async function changeFirst(): Promise<void> {
+  const { Quovane } = globalThis as Script;
+  const [record] = Quovane.PageNavigator.getLastPageController().getStore().getRange();
+  const row = { model: "Contact", id: record.getId(), values: { Name: "Aaa Changed" } };
+  await fetch("server/__dev/row", { method: "POST", body: JSON.stringify(row) });
+}
 
 test("in a browser the background is a frame of the main page, which is gone when its run has ended", async () => {
   const browser = new Phone({ query: "platform=webkit" });

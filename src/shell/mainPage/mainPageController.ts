@@ -23,11 +23,13 @@ import { loginManager } from "#remote/signIn/loginManager";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
 import { structureLoader } from "#structure/loading/structureLoader";
+import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { syncLogPage } from "#sync/entry/outcomes";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { deepMerge } from "#toolkit/objects";
 import { dynamicLinkService } from "../services/dynamicLink";
+import { readAllAnew } from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
@@ -54,6 +56,7 @@ export class MainPageController
     super.init();
     requestManager.on("connectionlost", this.onRequestManagerConnectionLost, this);
     application.on("authenticationfailed", this.onAuthenticationFailed, this);
+    syncServiceProgress.on("recordschanged", readAllAnew);
   }
 
   initializeMainPage(): void {

@@ -22,7 +22,8 @@ interface Follower {
 
 /**
  * Follows a synchronization that runs in a page of its own, from this one. Its end is one event for all who listen, however
- * many have begun to follow it: "finish", or "failure" (exception).
+ * many have begun to follow it: "finish", or "failure" (exception). Before that, where the user has gone on working,
+ * "recordschanged".
  */
 class SyncServiceProgress extends Evented {
   private readonly followers = new Turns(this);
@@ -87,10 +88,13 @@ class SyncServiceProgress extends Evented {
     if (!ignoreNotifications && data.progressInfo?.isComplete) {
       notificationService().show(text("Sys.Notification.SynchronizationFinished"));
     }
+    this.fire("recordschanged");
     this.handleFinish();
   }
 
+  /** A part may have come all the same. */
   handleObserveFailure({ exception }: Quietness & { exception: unknown }): void {
+    this.fire("recordschanged");
     this.handleFailure(exception);
   }
 }

@@ -1,0 +1,31 @@
+import { logger } from "#core/log/logger";
+import { applicationUtils } from "#data/application/applicationUtils";
+import { pageCache } from "#pages/navigation/pageCache";
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { lookupCache } from "#structure/loading/lookupCache";
+import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
+import { isSilence, promised } from "#toolkit/answer";
+import { core } from "../launch/settings";
+
+/** Reads anew what a synchronization in the background has changed under the open pages, but no page while the user types there. */
+export async function readAllAnew(): Promise<void> {
+  try {
+    ErrorLogManager.clearConflictedRecords();
+    await promised<void>((answers) => core.updateSettings(answers));
+    await promised<void>((answers) => applicationUtils.loadSysSettings(answers));
+    const modelNames = lookupCache.cache;
+    lookupCache.clear();
+    await promised<void>((answers) => lookupCache.load({ modelNames, ...answers }));
+  } catch (error) {
+    if (!isSilence(error)) logger.error(error as Error);
+  }
+  pageNavigator.refreshAllPages(null, pageNavigator.getAllHistoryItems().filter(isTypedIn));
+}
+
+/** A record hears of a text only when its field is left. */
+function isTypedIn({ pageSchemaName }: PageHistoryItem): boolean {
+  const field = document.activeElement;
+  const view = pageCache.getItem(pageSchemaName)?.view;
+  return Boolean(field?.matches("input, textarea, [contenteditable]") && view?.element.dom.contains(field));
+}

@@ -5,11 +5,14 @@ import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
 import { resources } from "./resources.js";
 
+/** The client's largest script has 1,035 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
+const largestScript = 1140;
+
 /**
  * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program. While
  * watching, it answers after the first builds and then tells which part was built again. What an earlier build has left
  * goes, unless somebody still uses it.
- * @param {{ out?: string, isUsed?: boolean, watch?: boolean, onBuilt?: (part: string) => void }} [options]
+ * @param {{ out?: string, isUsed?: boolean, watch?: boolean, onBuilt?: (part: string, seconds: number) => void }} [options]
  */
 export async function build({ out = join(root, "build"), isUsed = false, watch = false, onBuilt } = {}) {
   const vite = await import("vite");
@@ -42,16 +45,20 @@ export async function build({ out = join(root, "build"), isUsed = false, watch =
       publicDir: false,
       logLevel: "warn",
       ...config,
+      plugins: [...(config.plugins ?? []), ...(isUsed ? [] : [leftovers()])],
       build: {
-        emptyOutDir: !isUsed,
+        emptyOutDir: false,
         sourcemap: true,
+        // Whoever saves a file waits for it.
+        minify: watch ? false : undefined,
         reportCompressedSize: false,
+        chunkSizeWarningLimit: largestScript,
         watch: watch ? {} : null,
         outDir: join(out, part),
         ...config.build,
       },
     });
-    if ("on" in result) await watched(result, () => onBuilt?.(part));
+    if ("on" in result) await watched(result, (seconds) => onBuilt?.(part, seconds));
   }
 }
 
@@ -61,21 +68,35 @@ function isLoadedAtStart(id) {
   return /^(src|resources)\//.test(path) && !path.startsWith("src/rich/charts/library/");
 }
 
+/** Removes what an earlier build has left, once the new files stand: a page that is loaded meanwhile finds its own. */
+function leftovers() {
+  return /** @type {import("vite").Plugin} */ ({
+    name: "leftovers",
+    writeBundle({ dir = "" }, files) {
+      for (const name of readdirSync(dir, { recursive: true, encoding: "utf8" })) {
+        const file = join(dir, name);
+        if (!Object.hasOwn(files, name.replaceAll("\\", "/")) && statSync(file).isFile()) rmSync(file);
+      }
+    },
+  });
+}
+
 /**
  * Waits for the first build of a watcher that succeeds, and reports the later ones.
- * @param {import("vite").Rolldown.RolldownWatcher} watcher @param {() => void} onBuilt
+ * @param {import("vite").Rolldown.RolldownWatcher} watcher @param {(seconds: number) => void} onBuilt
  */
 function watched(watcher, onBuilt) {
   return /** @type {Promise<void>} */ (
     new Promise((resolve) => {
       let isFirst = true;
       let hasFailed = false;
+      let began = 0;
       watcher.on("event", ({ code }) => {
-        if (code === "START") hasFailed = false;
+        if (code === "START") [hasFailed, began] = [false, performance.now()];
         if (code === "ERROR") hasFailed = true;
         if (code !== "END" || hasFailed) return;
         if (isFirst) resolve();
-        else onBuilt();
+        else onBuilt((performance.now() - began) / 1000);
         isFirst = false;
       });
     })

@@ -6,14 +6,17 @@ import { join } from "node:path";
 import { installPackages, stop as refuse, root } from "./install.js";
 import { shareFolder, takeTurn } from "./running.js";
 
-if (process.env.PORT) await checkPort(process.env.PORT);
+let port = process.env.PORT;
+if (port) {
+  const obstacle = await findObstacle(port);
+  if (obstacle) refuse(`Port ${port} ${obstacle}: choose another with PORT, or leave PORT out.`);
+}
 installPackages();
 const watch = process.argv.includes("--watch");
 const { build } = await import("./build.js");
 
 /** The host's program, which answers the pages. @type {import("node:child_process").ChildProcess | undefined} */
 let host;
-let port = process.env.PORT;
 /** Devices and their servers keep here what people have changed. */
 const devices = join(root, ".devices");
 if (statSync(devices, { throwIfNoEntry: false })?.isFile()) {
@@ -23,6 +26,10 @@ if (statSync(devices, { throwIfNoEntry: false })?.isFile()) {
 const others = shareFolder(devices);
 if (process.argv.includes("--fresh")) forgetDevices();
 const password = process.env.PASSWORD || keptPassword();
+/** Phones that have signed in look for their server where it was then. */
+const portFile = join(devices, ".port");
+let isPortKept = true;
+port ||= await findKeptPort();
 let hasRun = false;
 let isStopping = false;
 
@@ -30,8 +37,8 @@ const endTurn = takeTurn(join(devices, ".building"));
 await build({ isUsed: others.length > 0, watch, onBuilt }).finally(endTurn);
 startHost();
 
-/** Stops unless a port can be used. @param {string} port */
-async function checkPort(port) {
+/** Why a port can't be used, if it can't. @param {string} port @returns {Promise<string | undefined>} */
+async function findObstacle(port) {
   /** @type {Record<string, string>} */
   const refusals = { EADDRINUSE: "is in use", EACCES: "is kept for the system", ERR_SOCKET_BAD_PORT: "is no port" };
   const server = createServer();
@@ -39,10 +46,24 @@ async function checkPort(port) {
     await new Promise((resolve, reject) =>
       server.on("error", reject).listen(Number(port), "127.0.0.1", () => server.close(resolve)),
     );
+    return undefined;
   } catch (error) {
     const { code = "", message } = /** @type {NodeJS.ErrnoException} */ (error);
-    refuse(`Port ${port} ${refusals[code] ?? message}: choose another with PORT, or leave PORT out.`);
+    return refusals[code] ?? message;
   }
+}
+
+/** The port of last time, unless somebody else has taken it. */
+async function findKeptPort() {
+  if (!existsSync(portFile)) return undefined;
+  const kept = readFileSync(portFile, "utf8");
+  const obstacle = await findObstacle(kept);
+  if (!obstacle) return kept;
+  isPortKept = false;
+  console.log(
+    `Port ${kept} ${obstacle}, so another one has to do. Phones that signed in there can't synchronize here.`,
+  );
+  return undefined;
 }
 
 function forgetDevices() {
@@ -62,8 +83,9 @@ function keptPassword() {
   return made;
 }
 
-/** Puts a newer build to use. @param {string} part */
-function onBuilt(part) {
+/** Puts a newer build to use. @param {string} part @param {number} seconds */
+function onBuilt(part, seconds) {
+  console.log(`${new Date().toLocaleTimeString("en-GB")} Built again: ${part} (${seconds.toFixed(1)} s).`);
   if (part !== "host") host?.connected && host.send("reload");
   else if (isRunning()) host?.kill("SIGTERM");
   else if (host) startHost();
@@ -83,6 +105,7 @@ function startHost() {
   });
   host.on("message", (taken) => {
     port = String(taken);
+    if (!hasRun) welcome(port);
     hasRun = true;
   });
   host.on("exit", (code) => {
@@ -90,6 +113,18 @@ function startHost() {
     else if (code) console.error("\nThe host has failed. It starts again when its files change.");
     else startHost();
   });
+}
+
+/** Says where the application is, and how to get in. @param {string} port */
+function welcome(port) {
+  if (isPortKept) writeFileSync(portFile, port);
+  const address = `http://127.0.0.1:${port}`;
+  console.log(`
+Quovane Mobile runs on a phone at  ${address}/phone/
+          and on a tablet at  ${address}/tablet/
+
+Tap "Demo login", or sign in as ann with the password ${password}.
+What you change is there the next time; npm start -- --fresh begins anew.`);
 }
 
 for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"])) process.on(signal, stop);

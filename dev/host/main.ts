@@ -1,5 +1,4 @@
 import { resolve } from "node:path";
-import { password } from "../server/servers";
 import { Host } from "./server";
 
 const host = new Host({
@@ -11,11 +10,8 @@ const host = new Host({
 
 try {
   const address = await host.listen();
-  // Whoever restarts the host after a change keeps its port.
+  // Whoever has started the host says where it is, and starts it there again after a change.
   process.send?.(Number(new URL(address).port));
-  console.log(`\nQuovane Mobile runs at ${address}/phone/`);
-  console.log(`Sign in as ann with the password ${password}.`);
-  console.log("What you change is there the next time; npm start -- --fresh begins anew.");
 } catch (error) {
   console.error((error as Error).message);
   process.exit(1);

@@ -36,6 +36,8 @@ const types: Record<string, string> = {
  */
 export class Host {
   private readonly devices = new Map<string, Device>();
+  /** Counts what has been built anew: each page says to which build it belongs. */
+  private build = 0;
   private readonly server = createServer((request, response) => this.serve(request, response));
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
 
@@ -44,10 +46,12 @@ export class Host {
       const [name, file] = this.split(request.url);
       if (!isLocal(request.headers) || !name || file !== "host" || this.findObstacle(name)) return socket.destroy();
       this.sockets.handleUpgrade(request, socket, head, (connection) => {
-        const page = this.device(name).connect(
-          new URLSearchParams(request.url?.split("?")[1]).get("page") ?? "",
-          (message) => connection.send(JSON.stringify(message)),
+        const query = new URLSearchParams(request.url?.split("?")[1]);
+        const page = this.device(name).connect(query.get("page") ?? "", (message) =>
+          connection.send(JSON.stringify(message)),
         );
+        // It was on its way when the others were told.
+        if (query.has("build") && query.get("build") !== String(this.build)) page.send({ reload: true });
         connection.on("message", (data) => {
           const call = readCall(data);
           if (call) void page.call(call);
@@ -81,7 +85,9 @@ export class Host {
     return known;
   }
 
+  /** The client was built anew. */
   reloadPages(): void {
+    this.build++;
     for (const device of this.devices.values()) for (const page of device.pages) page.send({ reload: true });
   }
 
@@ -112,9 +118,21 @@ export class Host {
       const page = asking ? this.device(asking) : undefined;
       return void serve(this.device(name), path, request, response, page).catch(() => response.destroy());
     }
-    if (!path) return sendPage(response, shellPage);
+    if (!path) return this.sendPage(response, shellPage);
     const folder = path === "host.js" || path === "host.js.map" ? this.options.page : this.options.client;
-    sendFile(response, folder, path);
+    const file = findFile(folder, path);
+    if (!file) return end(response, 404);
+    if (extname(file) === ".html") return this.sendPage(response, readFileSync(file, "utf8"));
+    // The build names these by their content.
+    const cached = path.startsWith("assets/") && { "cache-control": "max-age=31536000, immutable" };
+    response.writeHead(200, { ...headers(extname(file)), ...cached });
+    pipeline(createReadStream(file), response, () => undefined);
+  }
+
+  /** As the phone's shell does, the host puts its own script before the client's. */
+  private sendPage(response: ServerResponse, page: string): void {
+    const script = `<script src="host.js" data-build="${this.build}"></script>`;
+    response.writeHead(200, headers(".html")).end(page.replace("<head>", `<head>${script}`));
   }
 }
 
@@ -143,11 +161,6 @@ function redirect(response: ServerResponse, address: string): void {
 const shellPage = `<!doctype html><html lang="en"><head><meta charset="utf-8" />
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover" /></head><body></body></html>`;
 
-/** As the phone's shell does, the host puts its own script before the client's. */
-function sendPage(response: ServerResponse, page: string): void {
-  response.writeHead(200, headers(".html")).end(page.replace("<head>", '<head><script src="host.js"></script>'));
-}
-
 const headers = (extension: string) => ({
   "content-type": types[extension] ?? "application/octet-stream",
   "cache-control": "no-cache",
@@ -156,18 +169,12 @@ const headers = (extension: string) => ({
   "content-security-policy": "frame-ancestors 'self'",
 });
 
-/** Sends a file of a folder; nothing outside of it, and nothing that a browser would take for another type. */
-function sendFile(response: ServerResponse, folder: string, path: string): void {
-  let file: string;
+/** A file of a folder; nothing outside of it. */
+function findFile(folder: string, path: string): string | undefined {
   try {
-    file = resolve(folder, decodeURIComponent(path));
-    if (!file.startsWith(folder + sep) || !statSync(file).isFile()) return end(response, 404);
+    const file = resolve(folder, decodeURIComponent(path));
+    return file.startsWith(folder + sep) && statSync(file).isFile() ? file : undefined;
   } catch {
-    return end(response, 404);
+    return undefined;
   }
-  if (extname(file) === ".html") return sendPage(response, readFileSync(file, "utf8"));
-  // The build names these by their content.
-  const cached = path.startsWith("assets/") && { "cache-control": "max-age=31536000, immutable" };
-  response.writeHead(200, { ...headers(extname(file)), ...cached });
-  pipeline(createReadStream(file), response, () => undefined);
 }

@@ -10,7 +10,8 @@ type Waiting = { success?: ((value?: unknown) => void) | null; failure?: ((value
 
 const folder = location.pathname.slice(0, location.pathname.lastIndexOf("/"));
 const pageName = location.pathname.slice(folder.length + 1).replace(/\.html$/, "") || "Shell";
-const socket = new WebSocket(`ws://${location.host}${folder}/host?page=${encodeURIComponent(pageName)}`);
+const { build = "" } = (document.currentScript as HTMLScriptElement).dataset;
+const socket = new WebSocket(`ws://${location.host}${folder}/host?${new URLSearchParams({ page: pageName, build })}`);
 const waiting = new Map<number, Waiting>();
 const unsent: string[] = [];
 let count = 0;

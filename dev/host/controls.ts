@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { password } from "../server/servers";
 import type { Device, LoggedCall, SetAnswer } from "./device";
 import { databaseFile, openDatabase, releaseDatabase } from "./services/database";
+import { forgetKeys } from "./services/keyStore";
 import { schedule } from "./services/recorded";
 import { backgroundOf, type RunOptions } from "./services/syncService";
 import { defaults, type Settings } from "./settings";
@@ -102,6 +103,7 @@ export class Controls {
     backgroundOf(this.phone).end();
     this.phone.arrivals.clear();
     this.empty();
+    forgetKeys(this.phone);
     this.phone.state.clear();
     this.phone.cookies.clear();
     this.phone.calls.length = 0;

@@ -6,8 +6,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { password } from "../server/servers";
 import { Controls } from "./controls";
-import type { Device, Page } from "./device";
+import { Device, type Page } from "./device";
 import type { ToPage } from "./protocol";
 import { businessServer } from "./requests";
 import { Host } from "./server";
@@ -132,6 +133,21 @@ test("a call that can't be read, done or answered harms no other", async () => {
   socket.close();
 });
 
+test("a page that was loaded while the client was built anew starts once more", async () => {
+  const page = await (await fetch(new URL("/phone/", address))).text();
+  const build = /data-build="(\d+)"/.exec(page)?.[1];
+  const told: unknown[] = [];
+  const open = async () => {
+    const socket = new WebSocket(new URL(`/phone/host?page=Shell&build=${build}`, address));
+    socket.on("message", (data) => told.push(JSON.parse(data.toString())));
+    await once(socket, "open");
+  };
+  await open();
+  host.reloadPages();
+  await open();
+  await expect.poll(() => told).toEqual([{ reload: true }, { reload: true }]);
+});
+
 test("a host leaves the files that another one is still writing for the same device", async () => {
   const incoming = join(device.folder, "incoming");
   mkdirSync(incoming);
@@ -171,6 +187,19 @@ test("passwords outlive a page, and neither the log nor the disk has them", asyn
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
   const texts = files.map((file) => readFileSync(join(file.parentPath, file.name), "latin1"));
   expect(texts.join()).not.toContain("Pa55word!");
+});
+
+test("who looks around with the demo company's password needs no other after a restart of the host", async () => {
+  const page = connect();
+  await ask(page, "QVKeyStore", "write", "Password", password);
+  await ask(page, "QVKeyStore", "write", "Certificate", "Pa55word!");
+  const read = async (name: string) => {
+    const restarted = new Device("phone", device.folder).connect("MobileMainPage", (message) => told.push(message));
+    return ask(restarted, "QVKeyStore", "read", name);
+  };
+  expect([await read("Password"), await read("Certificate")]).toEqual([password, null]);
+  await ask(page, "QVKeyStore", "erase", "Password");
+  expect(await read("Password")).toBeNull();
 });
 
 test("a database copied into place answers every open connection, and nothing of the old one comes back", async () => {

@@ -21,7 +21,7 @@ export const authEngine: Service = {
   async login(page) {
     const body = {
       UserName: settingsOf(page.device).Login,
-      UserPassword: keysOf(page).get("Password"),
+      UserPassword: keysOf(page.device).get("Password"),
       TimeZoneOffset: new Date().getTimezoneOffset(),
     };
     const answer = await post(page.device, "ServiceModel/AuthService.svc/Login", { body, inWorkspace: false });

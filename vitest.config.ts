@@ -5,10 +5,11 @@ const shared = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { tim
 
 export default defineConfig({
   test: {
-    // A failure is found among few other lines.
+    // A failure is found among few other lines: what tests provoke on purpose is shown only where one has failed.
     slowTestThreshold: 30_000,
     // Work that ends silently may have nobody who waits for it; in a browser the client says so itself.
     onUnhandledError: ({ name }) => name !== "Silence",
+    silent: "passed-only",
     projects: [
       {
         test: {

@@ -6,6 +6,14 @@ import { installBrowser, installPackages, root } from "./install.js";
 installPackages();
 installBrowser();
 const program = join(root, "node_modules", ".bin", "vitest");
-const args = ["run", ...process.argv.slice(2), "--project", "bench", "--reporter=dot", "--disable-console-intercept"];
+const args = [
+  "run",
+  ...process.argv.slice(2),
+  "--project",
+  "bench",
+  "--reporter=dot",
+  "--reporter=./scripts/benchReporter.js",
+  "--disable-console-intercept",
+];
 const run = spawnSync(program, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
 process.exit(run.status ?? 1);

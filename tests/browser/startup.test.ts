@@ -110,8 +110,11 @@ test("from page to page the variant stays; a page can start itself anew with a f
   await page.evaluate("Quovane.core.redirectToMainPage()");
   await expect.poll(() => seen).toEqual(["MobileMainPage.html?platform=webkit", "LoginPage.html?platform=webkit"]);
   await hasStarted();
+  // The fragment stands in the address before the page is loaded anew.
+  const loaded = page.waitForEvent("load");
   await page.evaluate("Quovane.util.redirectToPage(Quovane.LoginPageUrl, 'start')");
-  await page.waitForURL(/LoginPage\.html\?platform=webkit#start$/);
+  await loaded;
+  expect(page.url()).toMatch(/LoginPage\.html\?platform=webkit#start$/);
 });
 
 test("the look follows the device", async () => {

@@ -128,21 +128,27 @@ describe("launching", () => {
       },
     });
     lookups[0]?.failure({});
-    await launched;
+    await Promise.allSettled([launched]);
     expect(steps).toEqual(expected);
   });
 
-  test("a page that is left, or serves another record, before its lookups are there loads nothing", async () => {
-    const page = openVisits();
-    const launched = page.launch();
-    await vi.waitFor(() => expect(lookups).toHaveLength(1));
-    page.pageId = pageHistory.add({}).id;
-    lookups[0]?.success();
-    await vi.waitFor(() => expect(lookups).toHaveLength(2));
-    lookups[1]?.success();
-    await launched;
-    expect(steps).not.toContain("data");
-  });
+  test.each(["success", "failure"] as const)(
+    "a page that is left, or serves another record, before its lookups are there hears of no %s",
+    async (answer) => {
+      const page = openVisits();
+      const launched = page.launch();
+      await vi.waitFor(() => expect(lookups).toHaveLength(1));
+      const first = page.pageId;
+      page.pageId = pageHistory.add({}).id;
+      // The user has come back, and the page reads all anew.
+      page.pageId = first;
+      lookups[0]?.success();
+      await vi.waitFor(() => expect(lookups).toHaveLength(2));
+      lookups[1]?.[answer]({});
+      await expect(launched).rejects.toThrow("without an answer");
+      expect(steps).toEqual(["query", "cache"]);
+    },
+  );
 });
 
 test("a page offers what its section or detail allows, also when it was kept from another opening", () => {

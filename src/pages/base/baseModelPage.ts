@@ -27,6 +27,7 @@ import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer"
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
+import { Turns } from "#toolkit/turns";
 import type { ActionBase, ActionCondition, ActionSettings } from "../actions/action";
 import type { ActionConfig } from "../actions/actionManager";
 import type { PageDetail, PageSettings } from "../pageSettings";
@@ -109,10 +110,11 @@ export class BaseModelPage extends options(BasePage, {
 
   /** For a page that can't go on: it is left when the user has read why, unless it is by then. */
   defaultExceptionHandler(exception: Exception): void {
-    const item = this.getPageHistoryItem();
-    messageBoxService().showException(exception, () => {
-      if (this.getPageHistoryItem() === item) router.back();
-    });
+    const turn = new Turns(this).begin();
+    messageBoxService().showException(
+      exception,
+      turn.only(() => router.back()),
+    );
   }
 
   // Launching
@@ -131,27 +133,28 @@ export class BaseModelPage extends options(BasePage, {
 
   /** Ends early when the page is left, or serves another opening, meanwhile. */
   override async launch(): Promise<void> {
-    const item = this.getPageHistoryItem();
+    const turn = new Turns(this).begin();
     const launched = super.launch();
     this.initializeQueryConfig();
-    await launched;
-    await this.computeUseCache();
+    await turn.wait(launched);
+    await turn.wait(this.computeUseCache());
     try {
-      await promised<void>((answers) => this.loadRequiredData(answers));
+      await turn.wait(promised<void>((answers) => this.loadRequiredData(answers)));
     } catch (error) {
       if (isSilence(error)) throw error;
       return;
     }
-    if (!this.isDestroyed && this.getPageHistoryItem() === item) await this.loadData();
+    await turn.wait(this.loadData());
   }
 
   initializeQueryConfig(): void {}
 
   loadRequiredData(config: Answers): void {
     performanceCounter.start(this.getLoadDataCounterKey());
+    const leave = new Turns(this).begin().only((exception: Exception) => this.defaultExceptionHandler(exception));
     const failure = (exception: Exception) => {
       run(config.failure, config.scope, [exception]);
-      this.defaultExceptionHandler(exception);
+      leave(exception);
     };
     this.loadLookups(() => run(config.success, config.scope, []), failure, null, config.cancelled);
   }
@@ -160,9 +163,11 @@ export class BaseModelPage extends options(BasePage, {
     return this.computeUseCache();
   }
 
+  /** Ends early as well: what a page reads after this is for the opening that asked for it. */
   override async loadData(): Promise<void> {
-    await super.loadData();
-    await this.beforeLoadData();
+    const turn = new Turns(this).begin();
+    await turn.wait(super.loadData());
+    await turn.wait(this.beforeLoadData());
   }
 
   // Lookups

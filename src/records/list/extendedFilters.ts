@@ -76,12 +76,14 @@ export class ExtendedFilters extends Base {
   }
 
   showExtendedFilters(this: ListPage): void {
-    const show = () => {
+    const turn = this.formOpenings.begin();
+    const show = turn.only(() => {
       const { values } = this.extendedFilters;
       this.getView()?.showExtendedFiltersPicker(this.getExtendedFiltersColumnConfigs(), values);
       this.trackFilters("show", countOf(values));
-    };
-    this.loadLookups(show, (exception: Exception) => this.defaultExceptionHandler(exception));
+    });
+    const failure = turn.only((exception: Exception) => this.defaultExceptionHandler(exception));
+    this.loadLookups(show, failure);
   }
 
   onExtendedFiltersSelect(this: ListPage): void {

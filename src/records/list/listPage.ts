@@ -86,6 +86,8 @@ export class ListPage extends mix(
   readonly totals = new Totals(this);
   readonly foundCount = new FoundCount(this);
   readonly loads = new Turns(this);
+  readonly additions = new Turns(this);
+  readonly formOpenings = new Turns(this);
   private hasLaunched = false;
 
   get folder(): FolderDescription | null {

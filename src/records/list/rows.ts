@@ -103,13 +103,14 @@ export class ListRows extends Base {
       return;
     }
     const loader = createByName<DefaultValuesLoader>("Quovane.DefaultValuesLoader", detail);
+    const turn = this.additions.begin();
     loader.load({
-      success: (data) => this.onDefaultDataLoaded(data),
-      failure: (exception: Exception) => {
+      success: turn.only((data) => this.onDefaultDataLoaded(data)),
+      failure: turn.only((exception: Exception) => {
         // The user stays here, and may try again.
         this.getView()?.setActionsHidden(false);
         this.onViewError(exception);
-      },
+      }),
     });
   }
 

@@ -22,6 +22,7 @@ import { recordPage } from "#sdk/recordPage";
 import { applicationConfig } from "#structure/applicationConfig";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { Turns } from "#toolkit/turns";
 import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
 import { findUnsavedPicture } from "./recordPictures";
@@ -117,14 +118,10 @@ export class BaseEditPage extends options(BaseRecordPage, {
       this.onLoadRecord(item.newRecord);
       return;
     }
-    const ifWaiting =
-      <T>(work: (result: T) => void) =>
-      (result: T) => {
-        if (item && !this.isDestroyed && this.getPageHistoryItem() === item) work(result);
-      };
+    const turn = new Turns(this).begin();
     this.modelClass.createWithDefaultValues(
-      ifWaiting((record: BaseModel) => this.onLoadRecord(record)),
-      ifWaiting((exception: Exception) => this.defaultExceptionHandler(exception)),
+      turn.only((record: BaseModel) => this.onLoadRecord(record)),
+      turn.only((exception: Exception) => this.defaultExceptionHandler(exception)),
       this,
       { isCancelable: true, cancellationId: this.getCancellationId() },
     );

@@ -22,10 +22,11 @@ import type { RulesPage } from "#sdk/rules/page";
 import type { BusinessRulesManager } from "#sdk/rules/rulesManager";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
-import { type Answers, endSilently, run } from "#toolkit/answer";
+import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf, createByName } from "#toolkit/classes/registry";
+import { Turns } from "#toolkit/turns";
 import type { BaseRecordPageView } from "./baseRecordPageView";
 import { RecordDetails } from "./embeddedDetails";
 import { FieldMarks } from "./fieldMarks";
@@ -57,7 +58,8 @@ export class BaseRecordPage
   saving: Saving | null = null;
   /** The opening for which the record is shown: the page may serve another one while it is still saved. */
   recordItem: PageHistoryItem | undefined;
-  private bindings = 0;
+  private readonly reads = new Turns(this);
+  private readonly bindings = new Turns(this);
   readonly marks = new FieldMarks();
 
   static override isCacheable(): boolean {
@@ -180,8 +182,7 @@ export class BaseRecordPage
   }
 
   getLoadOperationConfig(): LoadOneConfig {
-    const item = this.getPageHistoryItem();
-    const isWaiting = () => !this.isDestroyed && item !== undefined && this.getPageHistoryItem() === item;
+    const turn = this.reads.begin();
     return {
       isCancelable: true,
       asyncQueueId: this.getAsyncQueueId(),
@@ -189,18 +190,17 @@ export class BaseRecordPage
       queryConfig: this.queryConfig?.clone(),
       proxyType: this.getProxyType(),
       scope: this,
-      success: (record?: BaseModel) => {
+      success: turn.only((record?: BaseModel) => {
         performanceCounter.stop(this.getLoadDataCounterKey());
-        if (!isWaiting()) return;
         if (record) this.onLoadRecord(record);
         else {
           const message = text("Sys.Exception.RecordNotFoundException");
           this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
         }
-      },
-      failure: (_record: unknown, operation: DataOperation) => {
-        if (isWaiting()) this.defaultExceptionHandler(operation.getError() as Exception);
-      },
+      }),
+      failure: turn.only((_record: unknown, operation: DataOperation) =>
+        this.defaultExceptionHandler(operation.getError() as Exception),
+      ),
     };
   }
 
@@ -211,22 +211,20 @@ export class BaseRecordPage
 
   /** Ends early when another record comes, or the page goes, before the record is shown. */
   async setRecord(record: BaseModel): Promise<void> {
-    const binding = ++this.bindings;
-    const goOn = () => {
-      if (binding !== this.bindings || this.isDestroyed) endSilently();
-    };
-    this.getView()?.panel?.show();
-    if (this.record) {
-      await this.stopOldBusinessRulesManager();
-      goOn();
-    }
-    this.doSetRecord(record);
-    await this.executeAllRules(BusinessRuleEvents.Load);
-    goOn();
-    this.isRecordShown = true;
+    const turn = new Turns(this).begin();
+    await turn.wait(this.bindRecord(record));
     if (record.phantom) return;
-    const { isPutToCache } = await this.putToCacheIfAvailable(record);
-    if (isPutToCache) await this.computeUseCache();
+    const { isPutToCache } = await turn.wait(this.putToCacheIfAvailable(record));
+    if (isPutToCache) await turn.wait(this.computeUseCache());
+  }
+
+  private async bindRecord(record: BaseModel): Promise<void> {
+    const turn = this.bindings.begin();
+    this.getView()?.panel?.show();
+    if (this.record) await turn.wait(this.stopOldBusinessRulesManager());
+    this.doSetRecord(record);
+    await turn.wait(this.executeAllRules(BusinessRuleEvents.Load));
+    this.isRecordShown = true;
   }
 
   doSetRecord(record: BaseModel): void {

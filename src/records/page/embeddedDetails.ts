@@ -8,6 +8,7 @@ import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { ColumnSet } from "#structure/pageSettings";
 import { Base } from "#toolkit/classes/base";
+import { Turns } from "#toolkit/turns";
 import type { BaseRecordPage } from "./baseRecordPage";
 
 /** All detail records that a record holds, association by association. */
@@ -36,20 +37,17 @@ export class RecordDetails extends Base {
   createEmbeddedDetailItem(this: BaseRecordPage, detail: EmbeddedDetail): void {
     const { record } = this;
     const model = detail.store?.getModel() as BaseModelClass;
-    const isWaiting = () => !this.isDestroyed && !detail.isDestroyed && this.record === record;
-    const end = () => {
-      if (!this.isDestroyed) this.setMasked(false);
-    };
-    this.setMasked(true);
+    const turn = new Turns(this).begin(this);
+    const end = () => turn.end();
     model.createWithDefaultValues(
-      (made) => {
-        if (isWaiting()) detail.addRecord(made);
+      turn.only((made) => {
+        if (!detail.isDestroyed && this.record === record) detail.addRecord(made);
         end();
-      },
-      (exception) => {
-        if (isWaiting()) messageBox.showException(exception);
+      }),
+      turn.only((exception) => {
+        messageBox.showException(exception);
         end();
-      },
+      }),
       this,
       { cancellationId: this.getCancellationId("createDetail"), cancelled: end },
     );

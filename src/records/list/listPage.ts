@@ -159,10 +159,11 @@ export class ListPage extends mix(
     // The page slides in with its buttons.
     this.initNavigationButtons();
     this.setMasked(true);
-    // What was chosen in another opening of a page that is kept isn't meant for this one.
+    // What was chosen and shown in another opening of a page that is kept isn't meant for this one.
     if (this.hasLaunched) {
       this.setExtendedFilters(null, null);
       this.folderChoice.forget();
+      this.getStore()?.clearData();
     }
     this.hasLaunched = true;
     await turn.wait(this.loadProfileData((values) => this.onProfileDataLoaded(values)));
@@ -193,7 +194,8 @@ export class ListPage extends mix(
   }
 
   override async computeUseCache(): Promise<void> {
-    this.setUseCache(await this.decideOverCache());
+    const turn = new Turns(this).begin();
+    this.setUseCache(await turn.wait(this.decideOverCache()));
   }
 
   override getLoadProxyName(): string | undefined {

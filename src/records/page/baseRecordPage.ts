@@ -220,8 +220,8 @@ export class BaseRecordPage
 
   private async bindRecord(record: BaseModel): Promise<void> {
     const turn = this.bindings.begin();
-    this.getView()?.panel?.show();
     if (this.record) await turn.wait(this.stopOldBusinessRulesManager());
+    this.getView()?.panel?.show();
     this.doSetRecord(record);
     await turn.wait(this.executeAllRules(BusinessRuleEvents.Load));
     this.isRecordShown = true;
@@ -273,13 +273,18 @@ export class BaseRecordPage
   // Kept records
 
   override async computeUseCache(): Promise<void> {
+    const turn = new Turns(this).begin();
+    this.setUseCache(await turn.wait(this.isKept()));
+  }
+
+  private async isKept(): Promise<boolean> {
     const recordId = this.getRecordId();
     const manager = this.getDataCacheManager();
     let isCached = Boolean(manager && recordId) && (await manager?.getIsRecordCached(recordId)) === true;
     if (manager && recordId && !isCached && this.isDetail() && isDeviceAsked()) {
       isCached = (await modelCacheService().getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
     }
-    this.setUseCache(isCached);
+    return isCached;
   }
 
   override setUseCache(useCache: boolean): void {

@@ -57,6 +57,7 @@ import { published } from "#toolkit/classes/publish";
 import { find, isOrDerives } from "#toolkit/classes/registry";
 import type { Evented } from "#toolkit/events";
 import { isEmpty } from "#toolkit/objects";
+import { Turns } from "#toolkit/turns";
 import { BaseRecordPage } from "../page/baseRecordPage";
 import type { BasePreviewPageView } from "./basePreviewPageView";
 import { type Editing, InPlaceEditing } from "./inPlaceEditing";
@@ -420,12 +421,13 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   onFilePreview(field: ViewField): void {
     const record = field.getRecord();
     if (!record) return;
+    const turn = new Turns(this).begin();
     downloadRecordFile({
       record,
       dataColumnName: field.name ?? "",
       fileName: String(field.displayValue ?? ""),
-      success: (path, fileRecord) => this.openFileByPath(path, fileRecord),
-      failure: (exception: Exception) => this.onFileOpenFailure(exception),
+      success: turn.only((path, fileRecord) => this.openFileByPath(path, fileRecord)),
+      failure: turn.only((exception: Exception) => this.onFileOpenFailure(exception)),
     });
   }
 

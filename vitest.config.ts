@@ -17,6 +17,7 @@ export default defineConfig({
           name: "unit",
           include: ["{src,dev,scripts,tests}/**/*.test.ts"],
           exclude: ["tests/browser/**"],
+          setupFiles: "tests/withoutScreen.ts",
         },
       },
       {

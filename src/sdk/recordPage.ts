@@ -1,11 +1,11 @@
 import type { NamedModel } from "#core/services/applicationConfig";
-import { featuresService } from "#core/services/features";
 import { findText, text } from "#core/texts/texts";
 import type { ColumnConfig } from "#data/models/columns";
 import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { images } from "#remote/files/images";
 import { applicationConfig } from "#structure/applicationConfig";
+import { features } from "#structure/features";
 import type { ModelConfig } from "#structure/modelConfig";
 import { OrderedCollection } from "#structure/orderedCollection";
 import type {
@@ -213,7 +213,7 @@ class RecordPage extends Base {
     if (modelName) {
       throw new Error(text("Sys.Exception.ChangeOfEmbeddedModelIsNotAllowed", modelName, embeddedDetailName));
     }
-    const isLimited = pagingConfig !== undefined && featuresService().getIsEnabled("UseMobileEmbeddedDetailLimit");
+    const isLimited = pagingConfig !== undefined && features.getIsEnabled("UseMobileEmbeddedDetailLimit");
     this.configureColumnSet(model, embeddedDetailName, isLimited ? { pagingConfig, ...settings } : settings);
     this.configureEmbeddedDetailInQueryConfig(model, embeddedDetailName, set);
   }

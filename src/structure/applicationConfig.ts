@@ -13,15 +13,16 @@ import { File } from "#device/files/file";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
 import { compareValues, KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { ownValue } from "#toolkit/objects";
 import { AppDirectoryStructure } from "./appDirectoryStructure";
+import type { structureLoader } from "./loading/structureLoader";
 import type { CacheConfig, ImportItem, Manifest, ModelEntry, ModuleEntry } from "./manifest";
 import { findByName, nameOf } from "./manifestMerge";
 import { importItems, ManifestMerger } from "./manifestMerger";
 import { ModelConfig } from "./modelConfig";
 import type { StandardDetailSettings } from "./pageSettings";
-import { structureLoaderService } from "./services/structureLoader";
 
 /** A group of the main menu with its sections. */
 export interface ModuleGroup {
@@ -322,7 +323,8 @@ class ApplicationConfig extends Base {
     const manifests = this.manifests ?? [];
     const items = this.getConfigsWithSyncFilter(manifests);
     const modelNames = [...new Set(items.map(({ Name }) => Name ?? ""))];
-    await promised<void>((answers) => structureLoaderService().loadModelsWithDependencies({ modelNames, ...answers }));
+    const loader = find<typeof structureLoader>("Quovane.StructureLoader") as typeof structureLoader;
+    await promised<void>((answers) => loader.loadModelsWithDependencies({ modelNames, ...answers }));
     this.convertSyncFiltersToQueryFilters(items);
     const content = this.mergeManifests(manifests);
     // A package that is the configuration itself has been completed: the texts in it are no keys any more.

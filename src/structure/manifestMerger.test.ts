@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from "vitest";
-import { define } from "#toolkit/classes/define";
+import { override } from "#toolkit/classes/define";
 import type { Manifest } from "./manifest";
 import { ManifestMerger } from "./manifestMerger";
 
 const switches = new Set<string>();
-define("Quovane.Features", { singleton: true, getIsEnabled: (code: string) => switches.has(code) });
+override("Quovane.Features", { getIsEnabled: (code: string) => switches.has(code) });
 afterEach(() => switches.clear());
 
 const merge = (...manifests: object[]) => ManifestMerger.create({ manifests: manifests as Manifest[] }).merge();

@@ -1,7 +1,7 @@
-import { featuresService } from "#core/services/features";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy, isPlainObject } from "#toolkit/objects";
+import { features } from "./features";
 import type { ImportItem, Manifest } from "./manifest";
 import { findByName, mergeValues, removeFrom, removeItems } from "./manifestMerge";
 
@@ -27,7 +27,7 @@ export class ManifestMerger extends Base {
   applyFeatures({ Features, ...manifest }: Manifest): Manifest {
     let result = manifest;
     for (const [code, part] of Object.entries(Features ?? {})) {
-      if (!isPlainObject(part) || !featuresService().getIsEnabled(code)) continue;
+      if (!isPlainObject(part) || !features.getIsEnabled(code)) continue;
       const { Features: _nested, ...content } = part;
       result = this.mergeProperties(result, content) as Manifest;
     }

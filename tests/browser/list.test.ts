@@ -163,7 +163,7 @@ describe("a row", () => {
       const images = { getCachingMode: () => 2, getImageUrl: () => null, getImageStyleByUrl: String,
         formatUrlForBackgroundImage: String,
         requireFileSystemImage: () => new Promise((resolve) => answers.push(resolve)) };
-      Quovane.define("Quovane.util.Image", { singleton: true, ...images });
+      Quovane.override("Quovane.util.Image", images);
       show(makeNotes(2), { imageColumn: "Photo" });
       const rows = [];
       list.on("beforeitemupdate", (_list, _row, index) => rows.push(index));

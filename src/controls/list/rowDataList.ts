@@ -1,4 +1,3 @@
-import { imagesService } from "#controls/services/images";
 import { isMomentType } from "#core/dates/formats";
 import { text } from "#core/texts/texts";
 import { serverInfo } from "#core/user/serverInfo";
@@ -7,6 +6,7 @@ import { type ColumnType, ColumnTypes, ImageCachingMode } from "#core/vocabulary
 import type { BaseModelClass } from "#data/models/baseModel";
 import type { ModelRecord } from "#data/models/modelRecord";
 import { modelUtils } from "#data/models/modelUtils";
+import { images } from "#remote/files/images";
 import { DataList } from "#screen/lists/dataList";
 import { declareOptions, options } from "#toolkit/classes/options";
 import { isEmpty } from "#toolkit/objects";
@@ -60,7 +60,7 @@ export class RowDataList extends options(DataList, {
       if (configs) {
         const type = configs.get(name)?.columnType;
         const isImage = type === ColumnTypes.image || type === ColumnTypes.binary;
-        if (isImage && !usesImageCache) value = imagesService().getImageUrl(record, name);
+        if (isImage && !usesImageCache) value = images.getImageUrl(record, name);
         if (value === undefined) continue;
         if (type === ColumnTypes.lookup) value = this.convertLookupColumnData(name, value, result, subColumns);
         else if (isMomentType(type)) value = this.convertDateTimeColumnData(value, type as ColumnType);
@@ -102,8 +102,7 @@ export class RowDataList extends options(DataList, {
   /** Whether images are shown from the device's file cache. */
   useImageFileSystemCache(): boolean {
     return (
-      this.readOption("useImageFileSystemCache") !== false &&
-      imagesService().getCachingMode() === ImageCachingMode.FileSystem
+      this.readOption("useImageFileSystemCache") !== false && images.getCachingMode() === ImageCachingMode.FileSystem
     );
   }
 
@@ -113,7 +112,7 @@ export class RowDataList extends options(DataList, {
 
   /** Asks for the image's copy on the device. When it arrives late, the row shows it if it still has the record. */
   async requireFileSystemImage(record: RecordModel, index: number): Promise<void> {
-    const { isAsync } = await imagesService().requireFileSystemImage(record, this.imageColumn ?? "");
+    const { isAsync } = await images.requireFileSystemImage(record, this.imageColumn ?? "");
     if (!isAsync || this.isDestroyed) return;
     const row = this.getItemAt(index);
     if (row && row.getRecord()?.getId() === record.getId()) this.updateListItem(row, index);

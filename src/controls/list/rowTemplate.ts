@@ -1,6 +1,6 @@
-import { imagesService } from "#controls/services/images";
 import { isLocalUrl } from "#core/addresses/serverAddress";
 import { isValidGuid } from "#core/values/guid";
+import { images } from "#remote/files/images";
 import { type Content, type Part, RowContent } from "#screen/lists/content";
 import { icon } from "#screen/look/icons";
 import { isEmpty } from "#toolkit/objects";
@@ -149,8 +149,8 @@ function iconOf({ iconCls, iconStyle, iconContent }: RowData): Part {
 function imageOf(cls: string, address: unknown): Part {
   const html = personMarkup();
   if (isEmpty(address)) return { cls, html };
-  const url = imagesService().formatUrlForBackgroundImage(decodeHtml(String(address)));
-  return { cls, html, style: imagesService().getImageStyleByUrl(url) };
+  const url = images.formatUrlForBackgroundImage(decodeHtml(String(address)));
+  return { cls, html, style: images.getImageStyleByUrl(url) };
 }
 
 function entryValue(column: ColumnConfig, data: RowData): unknown {

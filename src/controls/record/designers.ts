@@ -1,7 +1,7 @@
+import { busyMask } from "#controls/masks/busyMask";
 import { checkConnection } from "#core/addresses/connectivity";
 import { getMapPrefix, openUrl } from "#core/addresses/leaving";
 import { logger } from "#core/log/logger";
-import { busyMaskService } from "#core/services/busyMask";
 import { text } from "#core/texts/texts";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
@@ -116,11 +116,11 @@ export class MapDesigner extends options(Designer, {
   buildRoute(): void {
     checkConnection((isConnected) => {
       if (!isConnected) return;
-      busyMaskService().show();
+      busyMask.show();
       let isMasked = true;
       const hide = () => {
         // The maps application may still report a failure after it has taken the request.
-        if (isMasked) busyMaskService().hide();
+        if (isMasked) busyMask.hide();
         isMasked = false;
       };
       maps.buildRoute({

@@ -1,7 +1,7 @@
 import { applicationConfigService, type NamedModel } from "#core/services/applicationConfig";
 import {
   type ControllerConfig,
-  type MainPageController,
+  type MainPageService,
   type PageConfig,
   screenApplicationService,
 } from "#core/services/screenApplication";
@@ -26,8 +26,8 @@ export interface DetailRequest {
 
 export const { getMainController, addController, removeController, getCurrentViewMode } = replaceable("Quovane.util", {
   /** None on entry pages without the main page. */
-  getMainController(): MainPageController | undefined {
-    return screenApplicationService().current?.getController("MainPage") as MainPageController | undefined;
+  getMainController(): MainPageService | undefined {
+    return screenApplicationService().current?.getController("MainPage") as MainPageService | undefined;
   },
 
   /** Makes a controller, unless the application has it; answers the one that it has then. */
@@ -46,7 +46,7 @@ export const { getMainController, addController, removeController, getCurrentVie
   },
 });
 
-function mainPage(): MainPageController {
+function mainPage(): MainPageService {
   const controller = getMainController();
   if (!controller) throw new TypeError("Pages can be opened only where the main page is");
   return controller;

@@ -6,24 +6,24 @@ import { Base, type ClassOf, further } from "#toolkit/classes/base";
 import { service } from "#toolkit/classes/service";
 
 /** Tells the kinds of refusals apart; made from a failed answer. */
-export interface ServiceResponseParser {
+export interface ResponseParserService {
   getServiceFailureException(): Exception;
 }
 
 declare module "#toolkit/classes/service" {
   interface Services {
-    "Quovane.ServiceResponseParser": ClassOf<Base & ServiceResponseParser>;
+    "Quovane.ServiceResponseParser": ClassOf<Base & ResponseParserService>;
   }
 }
 
-class PlainParser extends Base implements ServiceResponseParser {
+class PlainParser extends Base implements ResponseParserService {
   getServiceFailureException(): Exception {
     return ServerException.create({ response: this.initialConfig, message: text("Sys.Exception.Server.General") });
   }
 }
 
-const parserClass = service("Quovane.ServiceResponseParser", PlainParser);
+const responseParserService = service("Quovane.ServiceResponseParser", PlainParser);
 
-export function parseResponse(response: ServiceResponse): ServiceResponseParser {
-  return Base.create.call(parserClass(), further({ ...response })) as Base & ServiceResponseParser;
+export function parseResponse(response: ServiceResponse): ResponseParserService {
+  return Base.create.call(responseParserService(), further({ ...response })) as Base & ResponseParserService;
 }

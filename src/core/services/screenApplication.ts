@@ -18,7 +18,7 @@ export interface PageConfig {
 }
 
 /** The controller of the page that holds the main menu, and in which all other pages are shown. */
-export interface MainPageController {
+export interface MainPageService {
   openPage(config: PageConfig): void;
   selectMenuItem(name: string, keepExisting: boolean, suppressEvent: boolean): void;
   getViewMode(): ViewMode;

@@ -11,7 +11,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import { builtInModels, systemModels } from "#data/models/systemModels";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { nativeDataService } from "#data/services/nativeDataService";
+import { serverSettingsService } from "#data/services/serverSettings";
 import { webAppSettingsService } from "#data/services/webAppSettings";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { callWebView } from "#device/native/webView";
@@ -111,7 +111,7 @@ class ApplicationUtils extends ApplicationQuestions {
   getSysSettingValueByDataService(config: SettingConfig): void {
     const { code, valueColumnName } = config;
     answer(config, async () => {
-      const data = await promised<unknown>((answers) => nativeDataService().querySysSettings({ code, ...answers }));
+      const data = await promised<unknown>((answers) => serverSettingsService().querySysSettings({ code, ...answers }));
       if (!isPlainObject(data)) return [];
       await this.keepSetting({ id: data.id, code, valueColumnName, value: data.value });
       return [data.value];

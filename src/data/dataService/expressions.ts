@@ -7,12 +7,13 @@ import {
   QueryFunctionType,
   type QueryMacrosType,
 } from "#core/vocabulary/enums";
-import { queryFilterFactoryService } from "#data/services/queryFilters";
 import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
 import { published, singleton } from "#toolkit/classes/publish";
+import { find } from "#toolkit/classes/registry";
 import { type Described, fromDescription, refuseType } from "./description";
+import type { queryFilterFactory } from "./filters";
 import { Parameter } from "./parameter";
 
 /** One side of a condition, or what a column of a query holds. */
@@ -73,7 +74,7 @@ export class SubQueryExpression extends options(BaseExpression, {
   subFilters: null as unknown,
 }) {
   protected applySubFilters(filters: unknown) {
-    return filters ? queryFilterFactoryService().create(filters) : null;
+    return filters ? find<typeof queryFilterFactory>("Quovane.QueryFilterFactory")?.create(filters) : null;
   }
 }
 

@@ -1,7 +1,7 @@
 import { logger } from "#core/log/logger";
 import { applicationConfigService } from "#core/services/applicationConfig";
-import { applicationUtilsService } from "#core/services/applicationUtils";
 import { ColumnTypes, JoinType } from "#core/vocabulary/enums";
+import type { applicationUtils } from "#data/application/applicationUtils";
 import { modelCacheService } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -163,7 +163,10 @@ class ModelUtils extends Base {
 
   /** Whether the model's records are kept locally, too. */
   isHybridModel(modelName: string): boolean {
-    return !applicationUtilsService().isOnlineMode() || modelCacheService().isEnabledForModel(modelName);
+    return (
+      !find<typeof applicationUtils>("Quovane.ApplicationUtils")?.isOnlineMode() ||
+      modelCacheService().isEnabledForModel(modelName)
+    );
   }
 
   isOfflineModel(modelName: string): boolean {

@@ -1,9 +1,10 @@
-import { applicationUtilsService } from "#core/services/applicationUtils";
 import { featuresService } from "#core/services/features";
 import { DataSourceType, Proxies, ProxyType } from "#core/vocabulary/enums";
+import type { applicationUtils } from "#data/application/applicationUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { modelCacheService } from "#data/services/modelCache";
 import { Base } from "#toolkit/classes/base";
+import { find } from "#toolkit/classes/registry";
 import { service } from "#toolkit/classes/service";
 
 /** Says which proxy serves an operation; the data utilities publish these rules. */
@@ -32,7 +33,7 @@ export class ProxyChoice extends Base {
   getProxyName(queryConfig?: QueryConfig | null, scope?: unknown): string | null {
     if (isSystem(scope)) return this.getOfflineProxy();
     if (queryConfig && !queryConfig.autoSetProxy) return null;
-    if (!applicationUtilsService().isOnlineMode()) return this.getOfflineProxy();
+    if (!find<typeof applicationUtils>("Quovane.ApplicationUtils")?.isOnlineMode()) return this.getOfflineProxy();
     return queryConfig ? queryConfig.getOnlineProxy() : this.getOnlineProxy();
   }
 }

@@ -1,7 +1,7 @@
-import { connectionService } from "#core/services/connection";
 import { serverReach } from "#data/application/serverReach";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { Connection } from "#device/facades/connection";
 import { service } from "#toolkit/classes/service";
 
 /** Knows which records of one model are kept; the pages that show them ask it. */
@@ -47,7 +47,7 @@ declare module "#toolkit/classes/service" {
  * the server doesn't answer. Only lists ask the server whenever there is a connection: so it is found again.
  */
 export const isDeviceAsked = (): boolean =>
-  modelCacheService().isEnabled() && (!connectionService().isOnline() || serverReach.isLost());
+  modelCacheService().isEnabled() && (!Connection.isOnline() || serverReach.isLost());
 
 export const modelCacheService = service("Quovane.core.ModelCache", {
   isEnabled: () => false,

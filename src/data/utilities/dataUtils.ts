@@ -4,15 +4,16 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
 import { bitMask } from "#core/values/bitMask";
 import { ChangeModes, type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { queryFilterFactory } from "#data/dataService/filters";
+import type { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { ProxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { queryFilterConverterService, queryFilterFactoryService } from "#data/services/queryFilters";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
-import { createByName } from "#toolkit/classes/registry";
+import { createByName, find } from "#toolkit/classes/registry";
 import { functionsOf, replaceable } from "#toolkit/classes/replaceable";
 import { isPlainObject } from "#toolkit/objects";
 import { DataLoading } from "./dataLoading";
@@ -77,8 +78,9 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
 
   /** The same filters for the server's data service. */
   convertToQueryFilters(filters: unknown, modelName: string): unknown {
-    if (filters instanceof Filter) return queryFilterConverterService().convert(filters, modelName);
-    return isPlainObject(filters) ? queryFilterFactoryService().create(filters) : filters;
+    if (filters instanceof Filter)
+      return find<typeof queryFilterConverter>("Quovane.QueryFilterConverter")?.convert(filters, modelName);
+    return isPlainObject(filters) ? queryFilterFactory.create(filters) : filters;
   }
 
   mergeToQueryFilters(filters: unknown, modelName: string, queryFilters: unknown): unknown {

@@ -1,6 +1,6 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
-import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
 import { findText } from "#core/texts/texts";
 import { bitMask } from "#core/values/bitMask";
 import { ActionIcons, ChangeModes } from "#core/vocabulary/pages";
@@ -44,12 +44,12 @@ export class AbstractAction extends options(Evented, {
   }
 
   executionStart(): void {
-    if (this.useMask) busyMaskService().show();
+    if (this.useMask) busyMask.show();
     this.fire("executionstart", this);
   }
 
   executionEnd(success: boolean): void {
-    if (this.useMask) busyMaskService().hide();
+    if (this.useMask) busyMask.hide();
     this.fire("executionend", this, success);
   }
 
@@ -101,7 +101,7 @@ export class ActionBase extends options(AbstractAction, {
       if (!isSilence(error)) failure = error;
     }
     this.executionEnd(isDone);
-    if (failure) messageBoxService().showException(failure as Exception);
+    if (failure) messageBox.showException(failure as Exception);
   }
 
   isExecutable(condition?: ActionCondition, changeMode?: unknown): boolean {

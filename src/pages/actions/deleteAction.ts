@@ -1,7 +1,7 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { ODataDeleteConstraintException } from "#core/failures/exceptions";
-import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import type { ProxyType } from "#core/vocabulary/enums";
 import { ActionIcons, ChangeModes, type PageType, PageTypes } from "#core/vocabulary/pages";
@@ -47,7 +47,7 @@ export class ActionDelete extends options(ActionBase, {
       if (isSure) this.erase(record, actionData ?? {});
       else this.executionEnd(false);
     };
-    messageBoxService().showConfirmation({
+    messageBox.showConfirmation({
       message: text("Sys.MessageBox.Confirmation.ToDeleteRecord"),
       yesCallback: () => answer(true),
       hideCallback: () => answer(false),
@@ -66,14 +66,14 @@ export class ActionDelete extends options(ActionBase, {
     const end = (success: boolean) => {
       isEnded = true;
       this.executionEnd(success);
-      busyMaskService().hide();
+      busyMask.hide();
     };
     const finish = (operation?: DataOperation) => {
       if (isEnded) return;
       end(true);
       if (this.autoNavigation) leave(record.getPrimaryColumnValue(), page, data.pageType, operation);
     };
-    busyMaskService().show();
+    busyMask.show();
     record.erase({
       queryConfig,
       ...(asyncQueueId && { asyncQueueId }),
@@ -85,7 +85,7 @@ export class ActionDelete extends options(ActionBase, {
       failure: (exception) => {
         if (isEnded) readListsAnew();
         else end(false);
-        messageBoxService().showException(explained(exception));
+        messageBox.showException(explained(exception));
       },
       cancelled: () => {
         if (!isEnded) end(false);

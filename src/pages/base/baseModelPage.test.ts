@@ -12,7 +12,7 @@ import { recordPage } from "#sdk/recordPage";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
 import { syncManager } from "#sync/queue/syncManager";
-import { define } from "#toolkit/classes/define";
+import { define, override } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { Evented } from "#toolkit/events";
@@ -26,14 +26,11 @@ let steps: string[];
 let enabled: string[];
 let lookups: { modelNames: string[]; success(): void; failure(exception: object): void; cancelled(): void }[];
 define("Quovane.controller.MainPage", { extend: "Quovane.app.Controller", getViewMode: () => ViewModes.SinglePage });
-define("Quovane.Features", {
-  singleton: true,
+override("Quovane.Features", {
   isInitialized: () => true,
   getIsEnabled: (code: string) => enabled.includes(code),
-  getFeatureState: async () => false,
-  clear: () => {},
 });
-define("Quovane.LookupCache", { singleton: true, load: (config: (typeof lookups)[0]) => void lookups.push(config) });
+override("Quovane.LookupCache", { load: (config: (typeof lookups)[0]) => void lookups.push(config) });
 define("Quovane.MessageBox", {
   singleton: true,
   showMessage: () => {},

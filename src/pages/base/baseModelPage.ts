@@ -1,9 +1,8 @@
+import { messageBox } from "#controls/messages/messageBox";
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOperation";
-import { featuresService } from "#core/services/features";
-import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { ModelEvents, ProxyType, SyncPriority } from "#core/vocabulary/enums";
@@ -13,8 +12,7 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { lookupCacheService } from "#data/services/lookupCache";
-import { type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
+import type { ModelCacheManager } from "#data/services/modelCache";
 import { Association } from "#data/stores/association";
 import { type ChangeOperations, dataUtils } from "#data/utilities/dataUtils";
 import { router } from "#device/router/router";
@@ -22,6 +20,9 @@ import { actions } from "#sdk/actions";
 import { recordPage } from "#sdk/recordPage";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
+import { features } from "#structure/features";
+import { lookupCache } from "#structure/loading/lookupCache";
+import { modelCache } from "#sync/caches/modelCache";
 import { syncManager } from "#sync/queue/syncManager";
 import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
@@ -105,13 +106,13 @@ export class BaseModelPage extends options(BasePage, {
   }
 
   onViewError(exception: Exception): void {
-    messageBoxService().showException(exception);
+    messageBox.showException(exception);
   }
 
   /** For a page that can't go on: it is left when the user has read why, unless it is by then. */
   defaultExceptionHandler(exception: Exception): void {
     const turn = new Turns(this).begin();
-    messageBoxService().showException(
+    messageBox.showException(
       exception,
       turn.only(() => router.back()),
     );
@@ -208,7 +209,7 @@ export class BaseModelPage extends options(BasePage, {
     const { RequiredModels: required } = applicationConfig.getModelConfig(model);
     const modelNames = (Array.isArray(required) ? required : []).filter((name) => model.isSimpleLookup(name));
     const proxy = dataUtils.getSimpleLookupProxy(this.getLookupsQueryConfig());
-    lookupCacheService().load({ modelNames, proxy, ...request });
+    lookupCache.load({ modelNames, proxy, ...request });
   }
 
   addModelAssociations(): void {
@@ -298,7 +299,7 @@ export class BaseModelPage extends options(BasePage, {
   getDataCacheManager(): ModelCacheManager | null {
     const parent = this.getParentRecord();
     const parentConfig = parent && { modelName: parent.modelName, recordId: parent.getId() };
-    return modelCacheService().getManager(this.getModelName(), parentConfig);
+    return modelCache.getManager(this.getModelName(), parentConfig);
   }
 
   canUseCache(): boolean {
@@ -325,7 +326,7 @@ export class BaseModelPage extends options(BasePage, {
   // Changes made offline
 
   initializeModelHandlers(): void {
-    if (applicationUtils.isOnlineMode() || !featuresService().getIsEnabled("UseMobileOfflineAutoExport")) return;
+    if (applicationUtils.isOnlineMode() || !features.getIsEnabled("UseMobileOfflineAutoExport")) return;
     for (const event of [ModelEvents.AfterInsert, ModelEvents.AfterUpdate, ModelEvents.AfterDelete]) {
       EventManager.addHandler(this.modelClass, event, "autoExport", this.runExportIfNeededOnModelEvent);
     }

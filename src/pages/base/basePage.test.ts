@@ -3,7 +3,7 @@ import { ViewModes } from "#core/vocabulary/pages";
 import { BaseModel } from "#data/models/baseModel";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { Application } from "#screen/application";
-import { define } from "#toolkit/classes/define";
+import { define, override } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
 import type { ActionSettings } from "../actions/action";
 import { pageHistory } from "../navigation/pageHistory";
@@ -13,7 +13,7 @@ import type { ActionsRequest, BasePageView } from "./basePageView";
 
 let mode: string;
 const events: unknown[] = [];
-define("Quovane.Analytics", { singleton: true, trackEvent: (event: unknown) => void events.push(event) });
+override("Quovane.Analytics", { statics: { trackEvent: (event: unknown) => void events.push(event) } });
 define("Quovane.controller.MainPage", { extend: "Quovane.app.Controller", getViewMode: () => mode });
 
 @published("Quovane.controller.Notes")

@@ -1,11 +1,11 @@
 import { getCurrentViewMode, getMainController } from "#core/application/pageOpening";
 import { logger } from "#core/log/logger";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
-import { analyticsService } from "#core/services/analytics";
 import { ActionIcons, type ViewMode, ViewModes } from "#core/vocabulary/pages";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import { BaseModel } from "#data/models/baseModel";
 import type { OperationConfig } from "#data/utilities/recordUtils";
+import { Analytics } from "#device/facades/analytics";
 import { images } from "#remote/files/images";
 import { type Control, Controller } from "#screen/controller";
 import { controllerEvents } from "#screen/controllerEvents";
@@ -282,7 +282,7 @@ export class BasePage extends options(Controller, { pageId: null as string | nul
   }
 
   trackAnalyticsEvent(config?: PageEvent | null): void {
-    analyticsService().trackEvent(this.getAnalyticsEventProperties(config));
+    Analytics.trackEvent(this.getAnalyticsEventProperties(config));
   }
 
   // End

@@ -4,7 +4,7 @@ import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOpe
 import { Application } from "#screen/application";
 import "#screen/controller";
 import type { OperationConfig } from "#data/utilities/recordUtils";
-import { define } from "#toolkit/classes/define";
+import { define, override } from "#toolkit/classes/define";
 import { environment } from "#toolkit/environment";
 import type { PageSettings } from "../pageSettings";
 import { pageCache } from "./pageCache";
@@ -17,12 +17,9 @@ let steps: string[] = [];
 const takeSteps = () => steps.splice(0).join(", ");
 const device = { mode: "SinglePage", enabled: [] as string[] };
 
-define("Quovane.Features", {
-  singleton: true,
+override("Quovane.Features", {
   isInitialized: () => true,
   getIsEnabled: (code: string) => device.enabled.includes(code),
-  getFeatureState: async () => false,
-  clear: () => {},
 });
 define("Quovane.controller.MainPage", { extend: "Quovane.app.Controller", getViewMode: () => device.mode });
 define("Quovane.controller.BasePage", {

@@ -1,11 +1,11 @@
 import { addController, getCurrentViewMode } from "#core/application/pageOpening";
 import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOperation";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
-import { featuresService } from "#core/services/features";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { ViewModes } from "#core/vocabulary/pages";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { Component } from "#screen/component";
+import { features } from "#structure/features";
 import { run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName, createByType, find, isOrDerives } from "#toolkit/classes/registry";
@@ -263,7 +263,7 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   }
 
   isPageCacheEnabled(): boolean {
-    return featuresService().getIsEnabled("UseMobilePageCache");
+    return features.getIsEnabled("UseMobilePageCache");
   }
 
   isPageCacheable(pageSchemaName: string): boolean {

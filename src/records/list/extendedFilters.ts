@@ -2,13 +2,13 @@ import type { ExtendedFiltersPicker } from "#controls/filters/extendedFiltersPic
 import type { FilterColumn, FilterColumns, FilterValues } from "#controls/filters/filterColumn";
 import type { Exception } from "#core/failures/exception";
 import { serializer } from "#core/serializing/serializer";
-import { featuresService } from "#core/services/features";
 import { constants } from "#core/vocabulary/constants";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { Filter } from "#data/filters/filter";
 import type { ColumnConfig } from "#data/models/columns";
 import { recordPage } from "#sdk/recordPage";
+import { features } from "#structure/features";
 import type { ColumnItem } from "#structure/pageSettings";
 import { Base } from "#toolkit/classes/base";
 import { Delay } from "#toolkit/timers";
@@ -33,7 +33,7 @@ export class ExtendedFilters extends Base {
   }
 
   getIsExtendedFiltersEnabled(this: ListPage): boolean {
-    return featuresService().getIsEnabled("UseMobileQuickFilters") && this.hasFilterModules();
+    return features.getIsEnabled("UseMobileQuickFilters") && this.hasFilterModules();
   }
 
   // The form

@@ -2,11 +2,11 @@ import { beforeEach, expect, test } from "vitest";
 import { ItemNotFoundException, ServerException } from "#core/failures/exceptions";
 import { FolderType } from "#core/vocabulary/pages";
 import type { FolderFiltersConfig } from "#data/application/listProviders";
-import { define } from "#toolkit/classes/define";
+import { define, override } from "#toolkit/classes/define";
 import { FolderChoice } from "./folderChoice";
 
 let isOnline: boolean;
-define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => isOnline });
+override("Quovane.nativeApi.Connection", { statics: { isOnline: () => isOnline } });
 define("Quovane.MessageBox", {
   singleton: true,
   showException: (exception: { getMessage(): string }) => steps.push(`error ${exception.getMessage()}`),

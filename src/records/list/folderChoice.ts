@@ -1,9 +1,9 @@
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException } from "#core/failures/exceptions";
-import { connectionService } from "#core/services/connection";
-import { messageBoxService } from "#core/services/messageBox";
 import type { FolderType } from "#core/vocabulary/pages";
 import type { AbstractFoldersData } from "#data/application/listProviders";
+import { Connection } from "#device/facades/connection";
 import { isSilence, promised } from "#toolkit/answer";
 import { type Masked, type TurnOwner, Turns } from "#toolkit/turns";
 
@@ -46,7 +46,7 @@ export class FolderChoice {
     this.folder = folder;
     const exception = await turn.wait(this.page.initializeFolderFilters());
     if (exception) {
-      messageBoxService().showException(exception);
+      messageBox.showException(exception);
       return;
     }
     this.page.updateResultPanel();
@@ -60,7 +60,7 @@ export class FolderChoice {
    */
   async askForFilters(): Promise<Exception | null> {
     const { folder, page } = this;
-    if (!folder || !connectionService().isOnline()) {
+    if (!folder || !Connection.isOnline()) {
       this.drop();
       return null;
     }

@@ -1,11 +1,11 @@
 import type { FoldersPicker } from "#controls/filters/foldersPicker";
 import type { List } from "#controls/list/list";
+import { messageBox } from "#controls/messages/messageBox";
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { ServerException } from "#core/failures/exceptions";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
 import { serializer } from "#core/serializing/serializer";
-import { messageBoxService } from "#core/services/messageBox";
 import { constants } from "#core/vocabulary/constants";
 import type { FolderType } from "#core/vocabulary/pages";
 import { type AbstractFoldersData, makeProvider } from "#data/application/listProviders";
@@ -139,7 +139,7 @@ export class ListFolders extends Base {
     if (success) return;
     const exception = operation.getError() as Exception;
     const response = exception instanceof ServerException ? (exception.response as { responseText?: unknown }) : null;
-    if (!String(response?.responseText).includes("ItemNotFoundException")) messageBoxService().showException(exception);
+    if (!String(response?.responseText).includes("ItemNotFoundException")) messageBox.showException(exception);
   }
 }
 

@@ -11,7 +11,7 @@ import { pageHistory } from "#pages/navigation/pageHistory";
 import type { PageSettings } from "#pages/pageSettings";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
-import { define } from "#toolkit/classes/define";
+import { define, override } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
 import { createByName, root } from "#toolkit/classes/registry";
 import { Evented } from "#toolkit/events";
@@ -48,8 +48,7 @@ let profile: Record<string, unknown>;
 let folderAnswers: { folderId: unknown; success(filters: unknown): void; failure(exception: unknown): void }[];
 const { calls } = installProxies();
 
-define("Quovane.Features", {
-  singleton: true,
+override("Quovane.Features", {
   isInitialized: () => true,
   getIsEnabled: (code: string) => features.includes(code),
 });
@@ -184,7 +183,7 @@ describe("the start", () => {
     await ask();
     calls.length = 0;
 
-    define("Quovane.nativeApi.Connection", { singleton: true, isOnline: () => true });
+    override("Quovane.nativeApi.Connection", { statics: { isOnline: () => true } });
     const page = open();
     page.launch();
     await expect.poll(() => folderAnswers.length).toBe(1);

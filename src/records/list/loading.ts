@@ -1,4 +1,5 @@
 import type { List } from "#controls/list/list";
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import {
   ConnectException,
@@ -6,18 +7,17 @@ import {
   ServiceUnavailableException,
   TimeoutException,
 } from "#core/failures/exceptions";
-import { connectionService } from "#core/services/connection";
-import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { modelCacheService } from "#data/services/modelCache";
 import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { SqlProxy } from "#database/proxy/sqlProxy";
 import { keepOrder } from "#database/schema/keptOrder";
+import { Connection } from "#device/facades/connection";
+import { modelCache } from "#sync/caches/modelCache";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import type { ListPage } from "./listPage";
@@ -115,11 +115,11 @@ export class ListLoading extends Base {
     performanceCounter.stop(this.getLoadDataCounterKey());
     if (success || (operation.page ?? 1) === 1) this.areRowsOutdated = !success;
     this.fire("dataloaded", this);
-    if (!success) messageBoxService().showException(operation.getError() as Exception);
+    if (!success) messageBox.showException(operation.getError() as Exception);
     else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
       keepOrder(this.getQueryConfig());
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
-    const lost = connectionService().isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
+    const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
     const missing = this.mayLackRecords ? lost.create() : null;
     const exception = success ? missing : (operation.getError() as Exception);
     if (exception && store.getCount() === 0) this.getList()?.explainAbsence(exception);
@@ -141,11 +141,11 @@ export class ListLoading extends Base {
 
   getGridTitle(this: ListPage): string | null {
     const manager = this.getUseCache() ? this.getDataCacheManager() : null;
-    return manager && modelCacheService().isRecentManager(manager) ? text("Sys.List.RecentsGridTitle") : null;
+    return manager && modelCache.isRecentManager(manager) ? text("Sys.List.RecentsGridTitle") : null;
   }
 
   /** Whether the records that are kept on the device are enough for what the list shows. */
-  async decideOverCache(this: ListPage, isServerLost = !connectionService().isOnline()): Promise<boolean> {
+  async decideOverCache(this: ListPage, isServerLost = !Connection.isOnline()): Promise<boolean> {
     const manager = this.getDataCacheManager();
     const isCached = (await manager?.getIsCached()) === true;
     this.mayLackRecords = manager !== null && !isCached && this.isDetail() && isServerLost;

@@ -1,7 +1,7 @@
 import type { List } from "#controls/list/list";
+import { busyMask } from "#controls/masks/busyMask";
 import { getMainController, openEditPage, openPreviewPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
-import { busyMaskService } from "#core/services/busyMask";
 import type { PageConfig } from "#core/services/screenApplication";
 import type { BaseModel } from "#data/models/baseModel";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
@@ -83,12 +83,12 @@ export class ListRows extends Base {
   openPreviewPage(this: ListPage, recordId: unknown, modelName?: string | null, previewConfig?: PageConfig): void {
     const model = modelName || this.getModelName();
     if (!applicationConfig.getModelConfig(model).Preview) return;
-    busyMaskService().show();
+    busyMask.show();
     this.getView()?.setActionsHidden(true);
     let isWaiting = true;
     // The page also calls each time that the user comes back to it.
     const onPageLoaded = () => {
-      if (isWaiting) busyMaskService().hide();
+      if (isWaiting) busyMask.hide();
       isWaiting = false;
     };
     openPreviewPage(model, deepMerge({ recordId, isStartRecord: true, onPageLoaded }, previewConfig));

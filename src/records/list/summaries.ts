@@ -1,10 +1,10 @@
-import { featuresService } from "#core/services/features";
 import { constants } from "#core/vocabulary/constants";
 import { ProxyType } from "#core/vocabulary/enums";
 import { type AbstractSummariesData, makeProvider, type SummaryItem } from "#data/application/listProviders";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { SqlProxy } from "#database/proxy/sqlProxy";
 import type { Button } from "#screen/button";
+import { features } from "#structure/features";
 import { NativeSynchronization } from "#sync/nativeRun/nativeSynchronization";
 import { Base } from "#toolkit/classes/base";
 import type { ListPage } from "./listPage";
@@ -12,7 +12,7 @@ import type { ListPage } from "./listPage";
 /** The totals above a list: over which records they are, and what scripts call and replace of them. */
 export class ListSummaries extends Base {
   shouldUseSummaries(this: ListPage): boolean {
-    return featuresService().getIsEnabled("UseMobileSummaries") && this.filterPanelHasAnyModule();
+    return features.getIsEnabled("UseMobileSummaries") && this.filterPanelHasAnyModule();
   }
 
   getSummariesDataInstance(this: ListPage): AbstractSummariesData {

@@ -8,7 +8,7 @@ import type { CardViewMode } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { isDeviceAsked, modelCacheService } from "#data/services/modelCache";
+import { isDeviceAsked } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { BaseModelPage } from "#pages/base/baseModelPage";
@@ -22,6 +22,7 @@ import type { RulesPage } from "#sdk/rules/page";
 import type { BusinessRulesManager } from "#sdk/rules/rulesManager";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
+import { modelCache } from "#sync/caches/modelCache";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
@@ -282,7 +283,7 @@ export class BaseRecordPage
     const manager = this.getDataCacheManager();
     let isCached = Boolean(manager && recordId) && (await manager?.getIsRecordCached(recordId)) === true;
     if (manager && recordId && !isCached && this.isDetail() && isDeviceAsked()) {
-      isCached = (await modelCacheService().getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
+      isCached = (await modelCache.getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
     }
     return isCached;
   }

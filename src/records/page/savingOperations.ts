@@ -7,7 +7,7 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { isDeviceAsked, type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
+import { isDeviceAsked, type ModelCacheManager } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
@@ -15,6 +15,7 @@ import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
+import { modelCache } from "#sync/caches/modelCache";
 import { isSilence, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
@@ -112,7 +113,7 @@ export class RecordSaving extends Base {
    */
   keepIfNew(this: BaseRecordPage, { modelName, phantom }: BaseModel): ModelCacheManager | null {
     if (!phantom) return null;
-    const keeper = this.isDetail() && isDeviceAsked() ? modelCacheService().getManager(modelName) : null;
+    const keeper = this.isDetail() && isDeviceAsked() ? modelCache.getManager(modelName) : null;
     if (keeper || this.shouldPutToCache()) this.setUseCache(true);
     return keeper;
   }
@@ -122,7 +123,7 @@ export class RecordSaving extends Base {
     const saving = this.saving?.state === "begun" ? this.saving : this.beginSaving();
     performanceCounter.start(this.getSaveDataCounterKey());
     const keeper = this.keepIfNew(saving.record);
-    saving.send({ keeper, isServerTold: modelCacheService().isEnabled() && !this.getUseCache() });
+    saving.send({ keeper, isServerTold: modelCache.isEnabled() && !this.getUseCache() });
   }
 
   /** With optimistic editing a save is done as soon as it is sent. */

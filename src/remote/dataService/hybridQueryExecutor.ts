@@ -1,7 +1,7 @@
 import { logger } from "#core/log/logger";
-import { exceptionParserService } from "#core/services/exceptionParser";
 import { DataSourceType } from "#core/vocabulary/enums";
 import { callPlugin } from "#device/plugins/bridge";
+import { NativeExceptionParser } from "#remote/dataService/exceptionParser";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy } from "#toolkit/objects";
@@ -47,7 +47,7 @@ export class HybridQueryExecutorManager extends Base {
         end();
       },
       (error) => {
-        const exception = exceptionParserService().getException(error);
+        const exception = NativeExceptionParser.getException(error);
         logger.error(exception);
         failure.call(scope, exception);
         end();
@@ -61,7 +61,7 @@ export class HybridQueryExecutorManager extends Base {
         }
         waiting.push(callback);
         callPlugin(service, "abort", { key: parameters.key }).catch((error) =>
-          logger.error(exceptionParserService().getException(error)),
+          logger.error(NativeExceptionParser.getException(error)),
         );
       },
     };

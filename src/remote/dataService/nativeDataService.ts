@@ -1,9 +1,9 @@
 import { PluginException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { dataServiceUtils } from "#core/responses/dataServiceUtils";
-import { exceptionParserService } from "#core/services/exceptionParser";
 import { BasePlatformClass } from "#device/facades/basePlatformClass";
 import { callPlugin } from "#device/plugins/bridge";
+import { NativeExceptionParser } from "#remote/dataService/exceptionParser";
 import type { SendingConfig } from "#remote/requests/requestItem";
 import { requestManager } from "#remote/requests/requestManager";
 import { type Answers, answer, promised } from "#toolkit/answer";
@@ -38,7 +38,7 @@ export class HybridDataServiceManager extends Base {
       try {
         return [await callPlugin("QVDataServicePlugin", "querySysSetting", code)];
       } catch (error) {
-        const exception = exceptionParserService().getException(error);
+        const exception = NativeExceptionParser.getException(error);
         logger.error(exception);
         throw exception;
       }

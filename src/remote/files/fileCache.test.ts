@@ -8,7 +8,7 @@ import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import { applicationStructureInitializer } from "#database/schema/systemTables";
 import { fileTransfer } from "#device/transfer/fileTransfer";
 import { promised } from "#toolkit/answer";
-import { define } from "#toolkit/classes/define";
+import { define, override } from "#toolkit/classes/define";
 import { defineBusinessModels } from "../../../tests/businessModels";
 import { TestClock } from "../../../tests/clock";
 import { connectDevice, runSql } from "../../../tests/localDevice";
@@ -30,9 +30,8 @@ beforeAll(async () => {
   stopClock = clock.install();
   await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
   await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels(Object.values(models))));
-  define("Quovane.nativeApi.Connection", {
-    singleton: true,
-    isConnected: (callback: (isConnected: boolean) => void) => callback(isConnected),
+  override("Quovane.nativeApi.Connection", {
+    statics: { isConnected: (callback: (isConnected: boolean) => void) => callback(isConnected) },
   });
   fileTransfer.Manager = {
     download: ({ url, name, progress, success, failure }) => {

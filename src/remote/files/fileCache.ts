@@ -1,6 +1,5 @@
 import { combinePath } from "#core/addresses/serverAddress";
 import { NoInternetConnectionException } from "#core/failures/exceptions";
-import { connectionService } from "#core/services/connection";
 import { type ProxyType, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
@@ -10,6 +9,7 @@ import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { classOf } from "#database/sql/models";
+import { Connection } from "#device/facades/connection";
 import { Directory } from "#device/files/directory";
 import { getDownloadPath } from "#device/files/filePaths";
 import { type Answers, answer, type PromiseAnswers, promised, run } from "#toolkit/answer";
@@ -114,7 +114,7 @@ export const fileCache = {
     const { binaryColumnValue: url, ...file } = addIfNotExist as NonNullable<typeof addIfNotExist>;
     const { success, failure, cancelled, scope } = answers;
     const owner = isCompatible ? { id: String(id), url } : { fileRecord };
-    connectionService().isConnected((isConnected) => {
+    Connection.isConnected((isConnected) => {
       if (isConnected) fileCache.add({ ...file, ...owner, cancellationId, success, failure, cancelled, scope });
       else run(failure, scope, [NoInternetConnectionException.create()]);
     });

@@ -12,7 +12,7 @@ import { syncService } from "#device/facades/syncService";
 import { BaseMenuAction } from "#pages/actions/menuActions";
 import { loginManager } from "#remote/signIn/loginManager";
 import { features } from "#structure/features";
-import { appSyncModuleService } from "#sync/services/syncModules";
+import { AppSyncModule } from "#sync/fullRun/appSyncModule";
 import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { erasePushToken } from "../pushToken";
@@ -39,7 +39,7 @@ export class LogoutMenuAction extends BaseMenuAction {
   /** Once the user has agreed nothing stops it: each step is taken, whatever came of the one before. */
   private async signOut(): Promise<void> {
     // A synchronization would sign in again.
-    appSyncModuleService().stop();
+    AppSyncModule.stop();
     await attempt((answers) => syncService.stopSync(answers));
     await attempt((answers) => loginManager.logout(answers));
     const { serverUrl, clientCertificateFilePath: filePath, clientCertificatePassword: password } = currentUserInfo;

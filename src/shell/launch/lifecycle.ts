@@ -20,8 +20,8 @@ import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
 import { AppUpdateManager } from "#structure/revision/updateManager";
 import { syncManager } from "#sync/queue/syncManager";
-import { appSyncModuleService } from "#sync/services/syncModules";
 import { environment } from "#toolkit/environment";
+import { appSyncModuleService } from "../services/appSyncModule";
 import { core as startup } from "./settings";
 import { withOperations } from "./withOperations";
 

@@ -4,8 +4,7 @@ import { reloadPage } from "#core/addresses/leaving";
 import { openGridPage } from "#core/application/pageOpening";
 import { InvalidParameterException, NoInternetConnectionException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
-import { featuresService } from "#core/services/features";
-import type { MainPageController as MainPageService, PageConfig } from "#core/services/screenApplication";
+import type { MainPageService, PageConfig } from "#core/services/screenApplication";
 import { type AuthenticationFailure, application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
@@ -22,6 +21,7 @@ import { pushNotificationService } from "#remote/services/pushNotification";
 import { loginManager } from "#remote/signIn/loginManager";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
+import { features } from "#structure/features";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { syncLogPage } from "#sync/entry/outcomes";
@@ -61,8 +61,8 @@ export class MainPageController
 
   initializeMainPage(): void {
     this.getView()?.getMenuList().on("select", this.onListSelect, this);
-    if (featuresService().getIsEnabled("UseMobilePushNotifications")) pushNotificationService().initialize();
-    if (featuresService().getIsEnabled("UseMobileDynamicLink")) dynamicLinkService().initialize();
+    if (features.getIsEnabled("UseMobilePushNotifications")) pushNotificationService().initialize();
+    if (features.getIsEnabled("UseMobileDynamicLink")) dynamicLinkService().initialize();
   }
 
   /** The start: the menu opens, and nothing else until the user chooses. */

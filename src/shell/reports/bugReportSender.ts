@@ -2,7 +2,6 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemInfo } from "#core/user/systemInfo";
@@ -14,6 +13,7 @@ import { emailManager } from "#device/facades/emailManager";
 import { fileLogger } from "#device/facades/fileLogger";
 import { File } from "#device/files/file";
 import { zip } from "#device/files/zip";
+import { AppDirectoryStructure } from "#structure/appDirectoryStructure";
 import { answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
@@ -151,7 +151,7 @@ export class BugReportSender extends Base {
   /** Writes a file of the report in the place of the one before. */
   static async createFile(next: Step, { fileName, zip: isZipped, fileExtension }: ReportFile, text: string) {
     const extension = fileExtension || "txt";
-    const folder = appDirectoryStructureService().ApplicationLogDirectoryPath;
+    const folder = AppDirectoryStructure.ApplicationLogDirectoryPath;
     try {
       const name = `${folder}/${fileName}.${isZipped ? "zip" : extension}`;
       const file = await promised<File>((answers) => void File.create({ name, ...answers }));

@@ -11,7 +11,6 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
-import { modelCacheService } from "#data/services/modelCache";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { Analytics } from "#device/facades/analytics";
 import { callerId } from "#device/facades/callerId";
@@ -25,6 +24,7 @@ import type { TextField } from "#screen/fields/textField";
 import type { Label } from "#screen/label";
 import { hears, reference, references } from "#screen/references";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
+import { modelCache } from "#sync/caches/modelCache";
 import { isAnythingWaiting } from "#sync/changeLog/neededRecords";
 import { syncLogPage } from "#sync/entry/outcomes";
 import { proceedIfSyncNotStarted } from "#sync/entry/synchronize";
@@ -154,7 +154,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
 
   /** Who works online has nothing to synchronize, unless records are kept here, or something is left from when they were. */
   async updateSyncLogPageContainer(): Promise<void> {
-    const isUsed = !applicationUtils.isOnlineMode() || modelCacheService().isEnabled();
+    const isUsed = !applicationUtils.isOnlineMode() || modelCache.isEnabled();
     const isShown = isUsed || (await ErrorLogManager.hasLogs()) || (await isAnythingWaiting().catch(() => false));
     this.getSyncLogPageContainer()?.setConfig({ hidden: !isShown });
     (this.getSyncLogPageContainer()?.parent as Component | null)?.setConfig({ hidden: !isShown });

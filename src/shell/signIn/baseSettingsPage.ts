@@ -1,7 +1,7 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
 import { reloadPage } from "#core/addresses/leaving";
 import type { Exception } from "#core/failures/exception";
-import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
@@ -65,8 +65,8 @@ export class BaseSettingsPage extends BasePage {
       data: currentUserInfo.getData(),
       success: () => run(success, scope, []),
       failure: (exception: Exception) => {
-        busyMaskService().hide({ force: true });
-        messageBoxService().showException(exception);
+        busyMask.hide({ force: true });
+        messageBox.showException(exception);
       },
     });
   }
@@ -115,7 +115,7 @@ export class BaseSettingsPage extends BasePage {
 
   /** The synchronization has changed the settings. */
   handleSyncFinish(): void {
-    core.updateSettings({ failure: (exception) => messageBoxService().showException(exception) });
+    core.updateSettings({ failure: (exception) => messageBox.showException(exception) });
   }
 
   redirect(): void {

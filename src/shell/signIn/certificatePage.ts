@@ -1,7 +1,7 @@
 import type { ComboBox } from "#controls/fields/comboBox";
+import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
-import { busyMaskService } from "#core/services/busyMask";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { genGuid } from "#core/values/guid";
@@ -48,7 +48,7 @@ export class CertificatePage extends references(BasePage, {
 
   /** Offers the certificates on the device; the only one needn't be chosen. */
   private async loadFiles(): Promise<void> {
-    busyMaskService().show();
+    busyMask.show();
     try {
       const names = await promised<string[]>((answers) => nativeUtils.getCertificatePaths(answers));
       const files = names.map((Path) => model.create({ Id: genGuid(), Path }));
@@ -62,7 +62,7 @@ export class CertificatePage extends references(BasePage, {
       if (isSilence(exception)) throw exception;
       messageBox.showException(exception as Exception);
     } finally {
-      busyMaskService().hide();
+      busyMask.hide();
     }
   }
 

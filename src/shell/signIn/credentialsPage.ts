@@ -1,5 +1,5 @@
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
-import { messageBoxService } from "#core/services/messageBox";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames, KeyCodes } from "#core/vocabulary/enums";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
@@ -50,7 +50,7 @@ export class CredentialsPage extends references(BasePage, {
         button.enable();
         this.fire("login", this);
       },
-      failure: (exception: Exception) => messageBoxService().showException(exception),
+      failure: (exception: Exception) => messageBox.showException(exception),
     });
     Analytics.trackEvent({
       eventName: AnalyticsManagerEventNames.Tap,

@@ -1,6 +1,6 @@
+import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
-import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
 import { core } from "#core/startup/core";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames, KeyCodes, NativeStatusBarStyle, UrlHashParameters } from "#core/vocabulary/enums";
@@ -142,23 +142,23 @@ export class LoginPage extends references(BaseSettingsPage, {
   // Signing in
 
   async loginByAuthProvider(): Promise<void> {
-    busyMaskService().show();
+    busyMask.show();
     const scheme = await readAuthScheme();
     const authScheme = JSON.stringify(scheme);
     try {
       await promised((answers) => mobileSettingsManager.save({ data: { AuthScheme: authScheme }, ...answers }));
     } catch (exception) {
-      busyMaskService().hide({ force: true });
-      messageBoxService().showException(exception as Exception);
+      busyMask.hide({ force: true });
+      messageBox.showException(exception as Exception);
       return;
     }
     currentUserInfo.authScheme = authScheme;
     loginManager.initialize(scheme);
     loginManager.login({
       success: () => this.doSynchronize(),
-      failure: (exception) => messageBoxService().showException(exception),
+      failure: (exception) => messageBox.showException(exception),
     });
-    busyMaskService().hide();
+    busyMask.hide();
   }
 
   onDemoLoginTap(): void {

@@ -1,8 +1,8 @@
 import { platform } from "#core/platform/platform";
-import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { applicationStructureInitializer } from "#database/schema/systemTables";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -68,7 +68,7 @@ class DatabaseStructureSyncModule extends Base {
 async function keepSettings(): Promise<void> {
   await applicationStructureInitializer.initSystemTables(root.SystemModels as BaseModelClass[]);
   currentUserInfo.loseRow();
-  await promised<void>((answers) => settingsManagerService().save({ data: currentUserInfo.getData(), ...answers }));
+  await promised((answers) => mobileSettingsManager.save({ data: currentUserInfo.getData(), ...answers }));
 }
 
 /** Records that the server hasn't got yet would go with the database; and that of a browser is no file. */

@@ -1,7 +1,7 @@
 import { featureUtils } from "#core/application/featureUtils";
-import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemData } from "#database/local/systemData";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { File } from "#device/files/file";
 import { isSilence, promised, run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
@@ -65,7 +65,7 @@ class RevisionManager extends Evented {
     if (waiting !== null) currentUserInfo.newApplicationRevision = null;
     this.settled = numbers();
     try {
-      await promised<void>((answers) => settingsManagerService().save({ data: currentUserInfo.getData(), ...answers }));
+      await promised((answers) => mobileSettingsManager.save({ data: currentUserInfo.getData(), ...answers }));
     } catch (exception) {
       if (isSilence(exception)) throw exception;
       this.fire("revisionreverted", false, exception);

@@ -1,6 +1,6 @@
-import { settingsManagerService } from "#core/services/settingsManager";
 import { decode } from "#core/texts/json";
 import type { SettingsRecord } from "#core/user/currentUserInfo";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { File } from "#device/files/file";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -69,7 +69,7 @@ class AppStructureLoader extends Base {
 
 /** A revision that waits for the next start isn't in use yet. */
 async function readCurrentRevision(): Promise<number> {
-  const row = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
+  const row = await promised<SettingsRecord | null>((answers) => mobileSettingsManager.load(answers));
   return row?.get("ApplicationRevision") as number;
 }
 

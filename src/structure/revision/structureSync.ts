@@ -1,10 +1,10 @@
-import { settingsManagerService } from "#core/services/settingsManager";
 import { decode } from "#core/texts/json";
 import { currentUserInfo, type SettingsRecord } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { type PageType, SyncSteps } from "#core/vocabulary/enums";
 import { forgetCurrentModels } from "#database/schema/currentModels";
 import { ModelMetadata } from "#database/schema/modelMetadata";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { Directory } from "#device/files/directory";
 import type { FileSystemEntry } from "#device/files/fileSystemEntry";
 import { answer, endSilently, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
@@ -104,7 +104,7 @@ class AppStructureSyncModule extends Base {
 
   /** The next revision follows the newest, whether that is in use or waits for the next start. */
   async initRevisions(): Promise<void> {
-    const row = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
+    const row = await promised<SettingsRecord | null>((answers) => mobileSettingsManager.load(answers));
     const newest = row?.get("NewApplicationRevision") || row?.get("ApplicationRevision");
     this.oldRevision = typeof newest === "number" ? newest : null;
     this.newRevision = this.oldRevision === null ? 0 : this.oldRevision + 1;
@@ -274,7 +274,7 @@ class AppStructureSyncModule extends Base {
       NewApplicationRevision: this.newRevision,
       ...(this.isFirstSync && { BackgroundSyncMode: constants.DefaultBackgroundSyncMode }),
     };
-    await promised<void>((answers) => settingsManagerService().save({ data, ...answers }));
+    await promised((answers) => mobileSettingsManager.save({ data, ...answers }));
     forgetCurrentModels();
     currentUserInfo.applicationRevision = data.ApplicationRevision;
     currentUserInfo.newApplicationRevision = data.NewApplicationRevision;

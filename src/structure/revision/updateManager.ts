@@ -1,12 +1,12 @@
 import { reloadPage, reloadPageWithDelay } from "#core/addresses/leaving";
 import { isNewRevisionAvailable } from "#core/application/newRevision";
 import { diff } from "#core/dates/calendar";
-import { settingsManagerService } from "#core/services/settingsManager";
 import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
 import { SyncSteps } from "#core/vocabulary/enums";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { ApplicationInfo } from "#device/facades/applicationInfo";
 import { syncService } from "#device/facades/syncService";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
@@ -88,5 +88,5 @@ function isDue(): boolean {
 async function saveCheckDate(): Promise<void> {
   const LastUpdateCheckDate = new Date(environment.now());
   currentUserInfo.lastUpdateCheckDate = LastUpdateCheckDate;
-  await promised<void>((answers) => settingsManagerService().save({ data: { LastUpdateCheckDate }, ...answers }));
+  await promised((answers) => mobileSettingsManager.save({ data: { LastUpdateCheckDate }, ...answers }));
 }

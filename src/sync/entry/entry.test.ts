@@ -20,6 +20,7 @@ import { type SyncRecord, type SyncRun, syncService } from "#device/facades/sync
 import { router } from "#device/router/router";
 import { loginManager } from "#remote/signIn/loginManager";
 import { webAppSettings } from "#structure/webAppSettings";
+import { override } from "#toolkit/classes/define";
 import { enter } from "#toolkit/classes/registry";
 import { settled, TestClock } from "../../../tests/clock";
 import { useTexts } from "../../../tests/texts";
@@ -75,7 +76,7 @@ beforeEach(() => {
     running = config;
   };
   const fullRun = { synchronize, stop: () => {}, getIsRunning: () => running !== undefined };
-  enter(fullRun, ["Quovane.Sync.AppSyncModule"]);
+  override("Quovane.Sync.AppSyncModule", { statics: fullRun });
   syncService.Manager = {
     getSyncData: ({ success }: { success: (record: SyncRecord) => void }) => success(record),
     run: ({ syncSteps, isCancelable, success }: SyncRun) => {

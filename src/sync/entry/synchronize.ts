@@ -15,9 +15,10 @@ import { webAppSettings } from "#structure/webAppSettings";
 import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { environment } from "#toolkit/environment";
+import { AppSyncModule } from "../fullRun/appSyncModule";
+import type { RunPart } from "../fullRun/fullRun";
 import { getActualException } from "../runs/actualException";
 import { RunTypes } from "../runs/syncRun";
-import { appSyncModuleService, type SyncModule } from "../services/syncModules";
 import { AppSyncHelper } from "./appSyncHelper";
 import { synchronizeInService } from "./inService";
 import { onMainSynchronizationFailed, onSynchronizationSucceeded } from "./outcomes";
@@ -123,7 +124,7 @@ export const {
   getIsSyncStarted(config: Answers<[boolean]>): void {
     answer(config, async () => {
       const isStarted = await promised<boolean>((answers) => syncService.isSyncStarted(answers));
-      return [isStarted || appSyncModuleService().getIsRunning()];
+      return [isStarted || AppSyncModule.getIsRunning()];
     });
   },
 
@@ -144,12 +145,12 @@ export const {
 });
 
 replaceable("Quovane.util.Sync", {
-  addSyncModule(moduleName: string, module: Pick<SyncModule, "synchronize">): void {
-    appSyncModuleService().addSyncModule(moduleName, module);
+  addSyncModule(moduleName: string, module: RunPart): void {
+    AppSyncModule.addSyncModule(moduleName, module);
   },
 
   removeSyncModule(moduleName: string): void {
-    appSyncModuleService().removeSyncModule(moduleName);
+    AppSyncModule.removeSyncModule(moduleName);
   },
 });
 

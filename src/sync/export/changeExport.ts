@@ -11,8 +11,8 @@ import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager
 import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
 import { keepData, type RefusalMemory } from "../refusals/memory";
 import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
+import { handlerOfRuns } from "../runs/handler";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
-import { appSyncModuleService } from "../services/syncModules";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
 import { eraseHere, recordWith } from "./localRecords";
@@ -133,7 +133,7 @@ export class ChangeExport {
   }
 
   isWanted(logRecord: LogRecord): boolean {
-    const isWanted = appSyncModuleService().getHandler().shouldExportLogRecord(logRecord);
+    const isWanted = handlerOfRuns().shouldExportLogRecord(logRecord);
     if (!isWanted) this.leave(logRecord);
     return isWanted;
   }

@@ -1,8 +1,8 @@
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
-import { analyticsService } from "#core/services/analytics";
-import { applicationUtilsService } from "#core/services/applicationUtils";
 import { AnalyticsManagerEventNames, LogActions } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
+import { Analytics } from "#device/facades/analytics";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
@@ -28,7 +28,7 @@ export async function mendReferences(
   const isModule = applicationConfig.getModuleConfigByModel(modelName) !== null;
   const isComplete = isModule || logRecord.get("Action") === LogActions.Update;
   // A record that isn't found may have been merged into another: then the reference is still good.
-  if (!areMergesRead && !applicationUtilsService().isOnlineMode()) return false;
+  if (!areMergesRead && !applicationUtils.isOnlineMode()) return false;
   const owners = await ownerColumnsOf(modelName);
   let isMended = false;
   for (const { modelName: referred, columnName, id } of [...doubtful].reverse()) {
@@ -40,7 +40,7 @@ export async function mendReferences(
     record.set(columnName, left ?? null);
     if (left) continue;
     const properties = isModule ? { isModule, modelName: referred, columnName } : { isModule, modelName: referred };
-    analyticsService().trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
+    Analytics.trackEvent({ eventName: AnalyticsManagerEventNames.Synchronization, properties });
     await clearHere(modelName, recordId, columnName, id);
     await eraseHere(referred, [id]);
   }

@@ -1,10 +1,10 @@
 import { featureUtils } from "#core/application/featureUtils";
 import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
-import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AuthenticationType, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { loginManager } from "#remote/signIn/loginManager";
 import { features } from "#structure/features";
 import { endSilently, isSilence, promised, run as runCallback } from "#toolkit/answer";
@@ -235,7 +235,7 @@ async function updateLastSyncDate({ run }: FullRun): Promise<void> {
   currentUserInfo.lastSyncDate = new Date(environment.now());
   const data = currentUserInfo.getData();
   try {
-    await promised<void>((answers) => settingsManagerService().save({ data, ...answers }));
+    await promised((answers) => mobileSettingsManager.save({ data, ...answers }));
   } catch (error) {
     if (!isSilence(error)) run.fail(error);
     endSilently();

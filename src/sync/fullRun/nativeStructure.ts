@@ -1,11 +1,11 @@
 import { featureUtils } from "#core/application/featureUtils";
-import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo, type SettingsRecord } from "#core/user/currentUserInfo";
 import { Proxies, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter } from "#data/filters/filter";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { forgetCurrentModels } from "#database/schema/currentModels";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { File } from "#device/files/file";
 import { AppDirectoryStructure, type ChecksumInfo } from "#structure/appDirectoryStructure";
 import { features } from "#structure/features";
@@ -58,7 +58,7 @@ export async function syncMetadataNatively(sync: FullRun, shouldUpdateApplicatio
   sync.tell("synchronizationStepCompleted", { syncStep });
   if (!isChanged) return false;
   forgetCurrentModels();
-  const row = await promised<SettingsRecord | null>((answers) => settingsManagerService().load(answers));
+  const row = await promised<SettingsRecord | null>((answers) => mobileSettingsManager.load(answers));
   if (row) currentUserInfo.saveFromRecord(row, false, ["ApplicationRevision", "NewApplicationRevision"]);
   return true;
 }

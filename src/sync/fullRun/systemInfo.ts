@@ -1,6 +1,6 @@
-import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo, userColumns } from "#core/user/currentUserInfo";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
 import { promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
@@ -50,6 +50,6 @@ async function learnUser(sync: FullRun, user: User): Promise<void> {
   const changed = userColumns.filter((name) => Object.hasOwn(user, name) && user[name] !== known[name]);
   if (changed.length === 0) return;
   const data = Object.fromEntries(changed.map((name) => [name, user[name]]));
-  await promised<void>((answers) => settingsManagerService().save({ data, ...answers }));
+  await promised((answers) => mobileSettingsManager.save({ data, ...answers }));
   for (const name of changed) Object.assign(currentUserInfo, { [currentUserInfo.getPropertyName(name)]: user[name] });
 }

@@ -8,7 +8,7 @@ import { published } from "#toolkit/classes/publish";
 import { isPlainObject, ownValue } from "#toolkit/objects";
 import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
 import { BinaryDataImportSyncModule, type FileImportConfig, type FileProgress } from "../fileImport";
-import { appSyncModuleService } from "../services/syncModules";
+import { handlerOfRuns } from "../runs/handler";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import { type ExpandedLookups, withLookups } from "./importedColumns";
 import type { DataImportSyncItem } from "./syncItem";
@@ -128,7 +128,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
   }
 
   static override shouldSyncModel(modelName: string): boolean {
-    return super.shouldSyncModel(modelName) && appSyncModuleService().getHandler().shouldImportModel(modelName);
+    return super.shouldSyncModel(modelName) && handlerOfRuns().shouldImportModel(modelName);
   }
 
   static override async doSyncNextModel(

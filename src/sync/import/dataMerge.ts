@@ -6,8 +6,8 @@ import { encodeName } from "#database/sql/names";
 import { published } from "#toolkit/classes/publish";
 import { eraseUnneeded } from "../changeLog/erasing";
 import { neededRecordsSql } from "../changeLog/neededRecords";
+import { handlerOfRuns } from "../runs/handler";
 import { readAtServer } from "../serverRecords";
-import { appSyncModuleService } from "../services/syncModules";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import type { DataImportSyncItem } from "./syncItem";
 
@@ -41,7 +41,7 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   }
 
   static override shouldSyncModel(modelName: string): boolean {
-    return super.shouldSyncModel(modelName) && appSyncModuleService().getHandler().shouldMergeModel(modelName);
+    return super.shouldSyncModel(modelName) && handlerOfRuns().shouldMergeModel(modelName);
   }
 
   static override async doSyncNextModel(

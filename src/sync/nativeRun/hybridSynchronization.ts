@@ -1,8 +1,8 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { exceptionParserService } from "#core/services/exceptionParser";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { callPlugin, plugin } from "#device/plugins/bridge";
+import { NativeExceptionParser } from "#remote/dataService/exceptionParser";
 import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { define } from "#toolkit/classes/define";
@@ -78,7 +78,7 @@ export class HybridSynchronization extends Base {
   }
 
   static processFailure(error: unknown): never {
-    const exception = exceptionParserService().getException(error);
+    const exception = NativeExceptionParser.getException(error);
     logger.error(exception);
     throw exception;
   }

@@ -6,7 +6,7 @@ import { QueuePosition, SyncPriority } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader } from "#structure/revision/structureReader";
-import { enter } from "#toolkit/classes/registry";
+import { override } from "#toolkit/classes/define";
 import { environment } from "#toolkit/environment";
 import { settled, TestClock } from "../../../tests/clock";
 import { installProxies } from "../../../tests/dataProxies";
@@ -31,11 +31,9 @@ beforeEach(() => {
     heard.push(`+${config.called}`);
     running.set(config.called as string, config);
   };
-  const module = { synchronize, stop: () => heard.push("stop") };
-  enter(
-    module,
-    ["AppSync", "DataExportSync", "DataImportSync"].map((name) => `Quovane.Sync.${name}Module`),
-  );
+  const statics = { synchronize, stop: () => heard.push("stop") };
+  for (const name of ["AppSync", "DataExportSync", "DataImportSync"])
+    override(`Quovane.Sync.${name}Module`, { statics });
   proxies.answers.now = (call) =>
     call.succeed(changed.map((ModelName) => systemModels.SysMobileLog.create({ ModelName })));
   vi.spyOn(structureLoader, "loadModelsWithDependencies").mockImplementation(({ success }) => success?.());

@@ -4,7 +4,6 @@ import { DataExportException, type Exception, NoInternetConnectionException } fr
 import { logger } from "#core/log/logger";
 import { Cancellable } from "#core/operations/cancellable";
 import { cancellableOperationManager } from "#core/operations/cancellableOperationManager";
-import { analyticsService } from "#core/services/analytics";
 import { application } from "#core/startup/application";
 import { decode } from "#core/texts/json";
 import { performanceCounter } from "#core/usage/performanceCounter";
@@ -13,6 +12,7 @@ import { AnalyticsManagerEventNames, Proxies, QueuePosition, SyncRunType } from 
 import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { Analytics } from "#device/facades/analytics";
 import { syncService } from "#device/facades/syncService";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader } from "#structure/revision/structureReader";
@@ -21,13 +21,11 @@ import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
 import { isPlainObject, ownValue } from "#toolkit/objects";
+import { DataExportSyncModule } from "../export/dataExportSyncModule";
+import { AppSyncModule } from "../fullRun/appSyncModule";
+import { DataImportSyncModule } from "../import/dataImport";
 import { readRecords } from "../loading/readRecords";
 import { type NativeListeners, NativeSynchronization } from "../nativeRun/nativeSynchronization";
-import {
-  appSyncModuleService,
-  dataExportSyncModuleService,
-  dataImportSyncModuleService,
-} from "../services/syncModules";
 import { type QueuedConfig, SyncQueueItem } from "./queueItem";
 
 export interface OperationConfig {
@@ -60,11 +58,11 @@ class SyncManager extends mix(Evented, Cancellable) {
 
   /** A full run within this page. */
   runAppSyncModule(syncConfig: QueuedConfig, operation?: OperationConfig | null): void {
-    const start = (item: SyncQueueItem) => appSyncModuleService().synchronize(item.syncConfig);
+    const start = (item: SyncQueueItem) => AppSyncModule.synchronize(item.syncConfig);
     this.enqueue(syncConfig, operation, {
       runType: SyncRunType.Entire,
       start,
-      stop: () => appSyncModuleService().stop(),
+      stop: () => AppSyncModule.stop(),
     });
   }
 
@@ -82,17 +80,17 @@ class SyncManager extends mix(Evented, Cancellable) {
   /** Sends the changes of the device. Without a connection it waits for the next one. */
   runExport(syncConfig: QueuedConfig, operation?: OperationConfig | null): void {
     const start = (item: SyncQueueItem) => this.startExport(item);
-    const kind = { runType: SyncRunType.Export, start, stop: () => appSyncModuleService().stop() };
+    const kind = { runType: SyncRunType.Export, start, stop: () => AppSyncModule.stop() };
     this.enqueue(syncConfig, { ...operation, shouldWaitOnline: true }, kind);
   }
 
   runImport(syncConfig: QueuedConfig, operation?: OperationConfig | null): void {
     const start = async (item: SyncQueueItem) => {
       await loadModels(item.syncConfig.modelNames);
-      this.startImport(item, () => dataImportSyncModuleService().synchronize(item.syncConfig));
+      this.startImport(item, () => DataImportSyncModule.synchronize(item.syncConfig));
     };
     this.enqueue(syncConfig, operation, {
-      ...{ runType: SyncRunType.Import, start, stop: () => dataImportSyncModuleService().stop() },
+      ...{ runType: SyncRunType.Import, start, stop: () => DataImportSyncModule.stop() },
     });
   }
 
@@ -294,7 +292,7 @@ class SyncManager extends mix(Evented, Cancellable) {
     const structure = await promised<{ appMetadata: unknown }>((answers) => appStructureLoader.load(answers));
     syncConfig.appMetadata = structure.appMetadata;
     if (item.isStopped) syncConfig.stopSync?.();
-    else dataExportSyncModuleService().synchronize(syncConfig);
+    else DataExportSyncModule.synchronize(syncConfig);
   }
 
   /** Imports belong to the page that asked for them, or to a key under which they are cancelled. */
@@ -372,7 +370,7 @@ class SyncManager extends mix(Evented, Cancellable) {
 
   private track({ runType, isNative, syncConfig }: SyncQueueItem, eventName: string, more: object): void {
     const properties = { Type: nameOf(SyncRunType, runType), IsNative: isNative, ModelName: syncConfig.modelNames };
-    analyticsService().trackEvent({ eventName, properties: { ...properties, ...more } });
+    Analytics.trackEvent({ eventName, properties: { ...properties, ...more } });
   }
 }
 

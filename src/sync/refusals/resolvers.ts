@@ -8,8 +8,8 @@ import {
   ODataItemNotFoundException,
   ODataSecurityException,
 } from "#core/failures/exceptions";
-import { applicationUtilsService } from "#core/services/applicationUtils";
 import { LogActions } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
 import { convertGuid, isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
@@ -210,7 +210,7 @@ function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
   return {
     isCreateRefused: (id) => isCreateRefused(memory, id),
     mergedInto: (id) => merges?.findRecord("OldRecordId", id)?.get("NewRecordId") as string | undefined,
-    areMergesKnown: areMergesRead || applicationUtilsService().isOnlineMode(),
+    areMergesKnown: areMergesRead || applicationUtils.isOnlineMode(),
   };
 }
 

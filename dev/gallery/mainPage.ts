@@ -1,4 +1,4 @@
-import { core } from "../../src/core/startup/core";
+import { startup } from "../../src/core/startup/startup";
 import { router } from "../../src/device/router/router";
 import { BaseRouterManager } from "../../src/device/router/routerManager";
 import { pageCache } from "../../src/pages/navigation/pageCache";
@@ -9,11 +9,11 @@ import { viewport } from "../../src/screen/viewport";
 /** Shows the application's own main page, on which nothing was opened yet. It takes these pages' controllers along when it goes. */
 export function showMainPage(...pageControllers: string[]): HTMLElement {
   router.initialize(BaseRouterManager.create());
-  core.initRoutes();
+  startup.initRoutes();
   pageHistory.removeAll();
   pageCache.clear();
   const application = Application.create({ controllers: ["MainPage"] });
-  core.loadMainPage();
+  startup.loadMainPage();
   viewport.activeItem?.on("destroy", () => {
     for (const name of ["MainPage", ...pageControllers]) application.removeController(name);
   });

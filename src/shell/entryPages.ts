@@ -1,8 +1,9 @@
 import { busyMask } from "#controls/masks/busyMask";
-import { core, type LaunchConfig } from "#core/startup/core";
+import type { LaunchConfig } from "#core/startup/startup";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { ApplicationLauncher } from "./launch/applicationLauncher";
 import type { BaseLauncher } from "./launch/baseLauncher";
+import { core } from "./launch/core";
 import { LoginLauncher } from "./launch/loginLauncher";
 import { SyncServiceLauncher } from "./launch/syncServiceLauncher";
 

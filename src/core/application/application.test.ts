@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { enter } from "#toolkit/classes/registry";
 import { findParentModelByModelName, getFilterFuncTypeBySearchValue } from "./manifestChoices";
 import { isNewRevisionAvailable } from "./newRevision";
@@ -80,11 +80,11 @@ test("each list of related records has a configuration of its own", () => {
 });
 
 test("the settings are an entry of the main menu, where there is one", () => {
-  core.redirectToSettingsPage();
+  startup.redirectToSettingsPage();
   expect(mainPage.selectMenuItem).toHaveBeenCalledExactlyOnceWith("settings", false, false);
   const { current } = application;
   application.current = null;
-  core.redirectToSettingsPage();
+  startup.redirectToSettingsPage();
   expect(() => pages.openCachedPage("Log")).toThrow("main page");
   application.current = current;
 });

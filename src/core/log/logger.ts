@@ -3,7 +3,7 @@ import { Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
 import { fileLoggerService } from "#core/services/fileLogger";
-import type { core } from "#core/startup/core";
+import type { startup } from "#core/startup/startup";
 import { LogDestination, LogSeverityLevel, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -62,7 +62,7 @@ export class Logger extends Base {
 
 export const logger = singleton(Logger, "Quovane.logging.Logger", { also: ["Quovane.Logger"] });
 
-const isDevMode = () => find<typeof core>("Quovane.core")?.isDevMode() === true;
+const isDevMode = () => find<typeof startup>("Quovane.core")?.isDevMode() === true;
 
 /** Any value as text, also one that can't turn itself into text. */
 function asText(value: unknown): string {

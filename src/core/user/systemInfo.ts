@@ -8,7 +8,7 @@ import { applicationUtilsService } from "#core/services/applicationUtils";
 import { backgroundSyncService } from "#core/services/backgroundSync";
 import { featuresService } from "#core/services/features";
 import { settingsManagerService } from "#core/services/settingsManager";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { stringUtils } from "#core/texts/stringUtils";
 import { settingOf, systemSettings } from "#core/values/systemSettings";
 import { BackgroundSyncModes, nameOf, SpecialSymbolTypes } from "#core/vocabulary/enums";
@@ -118,7 +118,7 @@ function describeMore(): Data {
   if (featuresService().isInitialized()) {
     for (const name of nativeFeatures) data[stringUtils.capitalize(name)] = featureUtils[name]();
   }
-  data.IsDevMode = core.isDevMode();
+  data.IsDevMode = startup.isDevMode();
   data.CurrentDateTime = new Date(environment.now()).toISOString();
   return data;
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import "../../belowScreen";
 import { Exception } from "#core/failures/exception";
 import { system } from "#core/platform/system";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { router } from "#device/router/router";
 import { define } from "#toolkit/classes/define";
 import { classNameOf, find } from "#toolkit/classes/registry";
@@ -58,7 +58,7 @@ test("each platform gets its own implementations, and some systems the browser's
     "webkit on Android": ["WebKitConnectionManager", "WebKitStatusBarManager", null, null],
     "windows on Windows": [null, "WebKitStatusBarManager", null, "HybridServices"],
   });
-  expect([core.GlobalizationManager, router.Manager].map((manager) => classNameOf(manager ?? {}))).toEqual([
+  expect([startup.GlobalizationManager, router.Manager].map((manager) => classNameOf(manager ?? {}))).toEqual([
     "Quovane.HybridGlobalizationManager",
     "Quovane.HybridRouterManager",
   ]);

@@ -3,7 +3,7 @@ import { device } from "#core/platform/device";
 import { loadDeviceInfo } from "#core/platform/deviceInfo";
 import { refreshNetwork } from "#core/platform/network";
 import { system } from "#core/platform/system";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { router } from "#device/router/router";
 import type { BaseRouterManager } from "#device/router/routerManager";
 import { run } from "#toolkit/answer";
@@ -25,12 +25,12 @@ class PlatformInitializer extends Base {
   }
 
   initializeWebKitManagers(): void {
-    core.ApplicationLauncherFn = (start) => start();
+    startup.ApplicationLauncherFn = (start) => start();
     bindAll(({ browser }) => browser);
   }
 
   initializeHybridManagers(): void {
-    core.ApplicationLauncherFn = this.createOnDeviceReadyLauncherFn();
+    startup.ApplicationLauncherFn = this.createOnDeviceReadyLauncherFn();
     bindAll(({ native, browser, systems }) => (!systems || systems.includes(system.name) ? native : browser));
   }
 

@@ -1,6 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { BusinessRule } from "#structure/pageSettings";
 import { answer, run } from "#toolkit/answer";
@@ -209,7 +209,7 @@ export class BusinessRulesManager extends Evented {
       report(() => {});
       return;
     }
-    if (core.isDevMode()) this.watchdog.start(patience * 1000);
+    if (startup.isDevMode()) this.watchdog.start(patience * 1000);
     const success = (result?: unknown) =>
       report(() => {
         if (result === false) this.allRulesAreValid = false;

@@ -1,7 +1,6 @@
 import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { logger } from "#core/log/logger";
-import { core } from "#core/startup/core";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
@@ -15,6 +14,7 @@ import { features } from "#structure/features";
 import { AppSyncModule } from "#sync/fullRun/appSyncModule";
 import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { core } from "../launch/core";
 import { erasePushToken } from "../pushToken";
 import { dynamicLinkService } from "../services/dynamicLink";
 

@@ -17,8 +17,8 @@ import { revisionManager } from "#structure/revision/revisionManager";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { published } from "#toolkit/classes/publish";
 import { BaseLauncher, type Next } from "./baseLauncher";
+import { core } from "./core";
 import { tellFailedStart } from "./failedStart";
-import { core } from "./loading";
 
 /** Starts the main page. */
 @published("Quovane.ApplicationLauncher")

@@ -1,6 +1,6 @@
 import { analyticsLogger } from "#core/log/analyticsLogger";
 import { logger } from "#core/log/logger";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { DatabaseHelper } from "#database/engine/databaseHelper";
@@ -75,11 +75,11 @@ export class BaseLauncher extends Base {
   }
 
   static loadDefaultResources(next: Next): void {
-    core.GlobalizationManager?.initialize(this.orTell(next));
+    startup.GlobalizationManager?.initialize(this.orTell(next));
   }
 
   static loadUserCultureResources(next: Next): void {
-    core.GlobalizationManager?.loadUserCultureResources(this.orTell(next));
+    startup.GlobalizationManager?.loadUserCultureResources(this.orTell(next));
   }
 
   /** A second try follows the first, and only its failure is told. */

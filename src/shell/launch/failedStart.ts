@@ -1,12 +1,12 @@
 import type { Exception } from "#core/failures/exception";
 import { busyMaskService } from "#core/services/busyMask";
 import { messageBoxService } from "#core/services/messageBox";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { BaseLauncher } from "./baseLauncher";
 
 /** Tells why the application can't start. Then the user signs in anew. */
 export function tellFailedStart(exception: Exception): void {
   BaseLauncher.hideSplashscreen();
   busyMaskService().hide({ force: true });
-  messageBoxService().showException(exception, () => core.redirectToLoginPage());
+  messageBoxService().showException(exception, () => startup.redirectToLoginPage());
 }

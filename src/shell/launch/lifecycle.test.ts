@@ -17,7 +17,7 @@ import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";
 import { replaceEnvironment } from "#toolkit/environment";
 import { TestClock } from "../../../tests/clock";
-import { core } from "./loading";
+import { core } from "./core";
 
 const clock = new TestClock();
 let restore: () => void;

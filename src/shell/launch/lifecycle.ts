@@ -22,27 +22,26 @@ import { AppUpdateManager } from "#structure/revision/updateManager";
 import { syncManager } from "#sync/queue/syncManager";
 import { environment } from "#toolkit/environment";
 import { appSyncModuleService } from "../services/appSyncModule";
-import { core as startup } from "./settings";
-import { withOperations } from "./withOperations";
+import type { Core } from "./core";
 
 const day = 86_400_000;
 /** Nobody who has just opened the application wants to leave it for the store. */
 const storeCheckDelay = 10_000;
 
-/** `Quovane.core`, which also knows what to do when the user leaves the application for a while and comes back. */
-export const core = withOperations(startup, {
-  subscribeToApplicationEvents(): void {
+/** What is done when the user leaves the application for a while and comes back. */
+export const lifecycle = {
+  subscribeToApplicationEvents(this: Core): void {
     application.on("pause", "onPause", this);
     application.on("resume", "onResume", this);
   },
 
-  onPause(): void {
+  onPause(this: Core): void {
     if (applicationUtils.isCollectingUsageStatisticsEnabled()) this.clearUsageStatisticsLog();
     this.checkNewRevision();
     syncService.runInUIThread();
   },
 
-  onResume(): void {
+  onResume(this: Core): void {
     syncService.runInBackground();
     this.setUseNewSession();
     Connection.updateConnectionInfo(() =>
@@ -58,7 +57,7 @@ export const core = withOperations(startup, {
   },
 
   /** Empties the usage statistics every so many days. */
-  clearUsageStatisticsLog(): void {
+  clearUsageStatisticsLog(this: Core): void {
     const now = environment.now();
     const keepDate = () => this.updateCurrentUserInfo("lastSysLogDate", new Date(now));
     const last = currentUserInfo.lastSysLogDate;
@@ -119,4 +118,4 @@ export const core = withOperations(startup, {
       storeCheckDelay,
     );
   },
-});
+};

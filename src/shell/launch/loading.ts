@@ -18,19 +18,18 @@ import { revisionManager } from "#structure/revision/revisionManager";
 import { synchronizeByPlatform } from "#sync/entry/synchronize";
 import { answer } from "#toolkit/answer";
 import { BaseLauncher } from "./baseLauncher";
+import type { Core } from "./core";
 import { tellFailedStart } from "./failedStart";
-import { core as startup } from "./lifecycle";
 import { type Next, runSteps } from "./steps";
-import { withOperations } from "./withOperations";
 
 const minute = 60_000;
 
 /**
- * `Quovane.core`, which also loads the application: what the server has configured, and what the main page needs. A broken
- * revision is given up on the way, which the page hears from the revision manager.
+ * Loads the application: what the server has configured, and what the main page needs. A broken revision is given up on the
+ * way, which the page hears from the revision manager.
  */
-export const core = withOperations(startup, {
-  loadApplication(callback: Next): void {
+export const loading = {
+  loadApplication(this: Core, callback: Next): void {
     busyMaskService().show();
     runSteps(this, ["loadApplicationDependencies", "removeOldRevisions", "checkAppRequiredData", "loadData"], () => {
       busyMaskService().hide();
@@ -38,7 +37,7 @@ export const core = withOperations(startup, {
     });
   },
 
-  loadApplicationDependencies(next: Next): void {
+  loadApplicationDependencies(this: Core, next: Next): void {
     runSteps(
       this,
       [
@@ -116,7 +115,7 @@ export const core = withOperations(startup, {
   },
 
   /** The first synchronization may have been interrupted: without it there is nothing to work with. */
-  checkAppRequiredData(next: Next): void {
+  checkAppRequiredData(this: Core, next: Next): void {
     const isOnline = applicationUtils.isOnlineMode() && !modelCacheService().isEnabled();
     if (this.isDevMode() || applicationUtils.isAppSynchronized() || isOnline) return next();
     BaseLauncher.hideSplashscreen();
@@ -139,7 +138,7 @@ export const core = withOperations(startup, {
     });
   },
 
-  loadData(next: Next): void {
+  loadData(this: Core, next: Next): void {
     applicationUtils.loadSysLookups({
       success: () => {
         initLocalizableStrings();
@@ -152,4 +151,4 @@ export const core = withOperations(startup, {
       },
     });
   },
-});
+};

@@ -4,7 +4,7 @@ import { viewportService } from "#core/services/viewport";
 import { router } from "#device/router/router";
 import { published } from "#toolkit/classes/publish";
 import { BaseLauncher, type Next } from "./baseLauncher";
-import { core } from "./settings";
+import { core } from "./core";
 
 /** Starts the page on which the user signs in. */
 @published("Quovane.app.LoginLauncher", { also: ["Quovane.LoginLauncher"] })

@@ -1,5 +1,4 @@
 import { backgroundSyncService } from "#core/services/backgroundSync";
-import { core as startup } from "#core/startup/core";
 import { decode } from "#core/texts/json";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
@@ -9,16 +8,16 @@ import { mobileSettingsManager, type SettingsRow } from "#database/settings/sett
 import { loginManager } from "#remote/signIn/loginManager";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
-import { withOperations } from "./withOperations";
+import type { Core } from "./core";
 
 export interface SettingsUpdate extends Answers {
   /** The columns to take over; else all of them. */
   names?: readonly string[] | null;
 }
 
-/** `Quovane.core`, which also reads the stored settings for the pages. */
-export const core = withOperations(startup, {
-  updateSettings(config: SettingsUpdate): void {
+/** Reads the stored settings for the pages. */
+export const settings = {
+  updateSettings(this: Core, config: SettingsUpdate): void {
     answer(config, async () => {
       const row = await promised<SettingsRow | null>((answers) => mobileSettingsManager.load(answers));
       this.readSettings(row, config.names);
@@ -26,7 +25,7 @@ export const core = withOperations(startup, {
     });
   },
 
-  readSettings(row: SettingsRow | null, names?: readonly string[] | null): void {
+  readSettings(this: Core, row: SettingsRow | null, names?: readonly string[] | null): void {
     if (row) currentUserInfo.saveFromRecord(row, false, names);
     this.initializeSettings(row);
   },
@@ -41,4 +40,4 @@ export const core = withOperations(startup, {
     const allowed = row.get("RestrictBackgroundMobileData") ? WiFi : Always;
     backgroundSyncService().setMode(row.get("BackgroundSyncMode") === Never ? Never : allowed);
   },
-});
+};

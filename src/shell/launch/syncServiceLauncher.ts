@@ -22,7 +22,7 @@ import { published } from "#toolkit/classes/publish";
 import { deepMerge } from "#toolkit/objects";
 import { Delay } from "#toolkit/timers";
 import { BaseLauncher, type Next } from "./baseLauncher";
-import { core } from "./settings";
+import { core } from "./core";
 
 /** Milliseconds between two looks at a lost connection. */
 const lookInterval = 1000;

@@ -6,7 +6,7 @@ import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { lookupCache } from "#structure/loading/lookupCache";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
 import { isSilence, promised } from "#toolkit/answer";
-import { core } from "../launch/settings";
+import { core } from "../launch/core";
 
 /** Reads anew what a synchronization in the background has changed under the open pages, but no page while the user types there. */
 export async function readAllAnew(): Promise<void> {

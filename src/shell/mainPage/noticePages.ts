@@ -1,5 +1,4 @@
 import { getMainController, openSettingsPage } from "#core/application/pageOpening";
-import { core } from "#core/startup/core";
 import { type TextKey, text } from "#core/texts/texts";
 import { SyncSteps } from "#core/vocabulary/enums";
 import { Connection } from "#device/facades/connection";
@@ -11,6 +10,7 @@ import { Label } from "#screen/label";
 import { synchronize } from "#sync/entry/synchronize";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { core } from "../launch/core";
 import type { MainPageController } from "./mainPageController";
 
 /** A page in place of all others, which says something and offers two ways to go on. */

@@ -33,7 +33,7 @@ import { isSilence, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
-import { core } from "../launch/settings";
+import { core } from "../launch/core";
 import { erasePushToken } from "../pushToken";
 import { BugReportSender } from "../reports/bugReportSender";
 import { BaseSettingsPage } from "../signIn/baseSettingsPage";

@@ -17,7 +17,7 @@ import { run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
-import { core } from "../launch/settings";
+import { core } from "../launch/core";
 
 /** How fast the version has to be tapped, and how often. */
 const tapTime = 2000;

@@ -1,7 +1,6 @@
 import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
-import { core } from "#core/startup/core";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames, KeyCodes, NativeStatusBarStyle, UrlHashParameters } from "#core/vocabulary/enums";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
@@ -23,6 +22,7 @@ import { environment } from "#toolkit/environment";
 import { isPlainObject } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
 import { Delay } from "#toolkit/timers";
+import { core } from "../launch/core";
 import { BugReportSender } from "../reports/bugReportSender";
 import { BaseSettingsPage } from "./baseSettingsPage";
 import type { LoginPageView } from "./loginPageView";

@@ -1,5 +1,5 @@
 import { busyMaskService } from "#core/services/busyMask";
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import type { SyncStep } from "#core/vocabulary/enums";
 import { run } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
@@ -53,7 +53,7 @@ export const { callFinish, callRedirect } = replaceable("Quovane.util.Sync", {
     if (message && mask.isMasked()) mask.setMessage(message);
     else if (message) mask.showImmediately({ message });
     if (typeof redirect === "function") run(redirect, scope, []);
-    else if (redirect === true) core.redirectToMainPage();
+    else if (redirect === true) startup.redirectToMainPage();
     else mask.hide();
   },
 });

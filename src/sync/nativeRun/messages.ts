@@ -1,4 +1,4 @@
-import { core } from "#core/startup/core";
+import { startup } from "#core/startup/startup";
 import { type TextKey, text } from "#core/texts/texts";
 import { LogActions, type SyncStep, SyncSteps } from "#core/vocabulary/enums";
 import { ownValue } from "#toolkit/objects";
@@ -36,7 +36,7 @@ const fewChanges = 100;
 /** Progress as synchronizations tell it. Only developers see all that goes on at once. */
 export function syncProgressInfo({ step, items }: NativeProgress): SyncProgressInfo {
   const isExport = step === SyncSteps.ExportData;
-  const shown = core.isDevMode() ? items : items.slice(0, 1);
+  const shown = startup.isDevMode() ? items : items.slice(0, 1);
   return {
     syncStep: step,
     items: shown.map(({ itemName, itemCount, totalItemCount }) => {

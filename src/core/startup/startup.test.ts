@@ -5,7 +5,7 @@ import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";
 import { environment, replaceEnvironment } from "#toolkit/environment";
 import { application } from "./application";
-import { core } from "./core";
+import { startup } from "./startup";
 
 let steps: unknown[];
 let accept: () => void;
@@ -47,11 +47,11 @@ afterEach(() => {
   root.SysSettings = {};
 });
 
-const fail = (message: string, error?: unknown) => core.onWindowError(message, "a.js", 3, 7, error);
+const fail = (message: string, error?: unknown) => startup.onWindowError(message, "a.js", 3, 7, error);
 
 test("a page that names no controllers and views has none", () => {
   define("Quovane.app.Application", { construct: ({ controllers, views }) => steps.push(controllers, views) });
-  core.launchApplication({ launch: () => {}, controllerNames: null });
+  startup.launchApplication({ launch: () => {}, controllerNames: null });
   expect(steps).toEqual([[], []]);
 });
 
@@ -78,15 +78,15 @@ test("with the server's error log on, a synchronized application shows nothing b
 });
 
 test("an uncaught error tells where it happened and what caused it", () => {
-  const exception = core.getUncaughtException("Uncaught x", "a.js", 3, new TypeError("x"));
+  const exception = startup.getUncaughtException("Uncaught x", "a.js", 3, new TypeError("x"));
   expect(exception).toMatchObject({ uri: "a.js", line: 3 });
   expect(exception.innerException?.getMessage()).toBe("x");
   const stray = Exception.create({ message: "went astray" });
-  expect(core.getUncaughtException("Uncaught [object]", "", 0, stray).getMessage()).toBe("went astray");
+  expect(startup.getUncaughtException("Uncaught [object]", "", 0, stray).getMessage()).toBe("went astray");
 });
 
 test("errors of scripts and of asynchronous functions are told, and a browser's notes are none", () => {
-  core.subscribeWindowOnError();
+  startup.subscribeWindowOnError();
   const raise = (name: string, data: object) => windowEvents.dispatchEvent(Object.assign(new Event(name), data));
   raise("error", { message: "ResizeObserver loop completed with undelivered notifications." });
   raise("unhandledrejection", { reason: new TypeError("x") });
@@ -98,8 +98,8 @@ test("errors of scripts and of asynchronous functions are told, and a browser's 
 });
 
 test("several properties of the user are set in the order of their names and saved once", () => {
-  core.updateCurrentUserInfo(["login", "cultureName"], ["ann", "de-DE"]);
-  core.updateCurrentUserInfo("login", "bob");
+  startup.updateCurrentUserInfo(["login", "cultureName"], ["ann", "de-DE"]);
+  startup.updateCurrentUserInfo("login", "bob");
   expect(steps).toEqual([
     ["save", "ann", "de-DE"],
     ["save", "bob", "de-DE"],

@@ -145,4 +145,5 @@ class Core extends Base {
   }
 }
 
-export const core = singleton(Core, "Quovane.core");
+/** `Quovane.core`, as far as it needs no room above; `shell/launch/core` has the whole. */
+export const startup = singleton(Core, "Quovane.core");

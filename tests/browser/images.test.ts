@@ -41,6 +41,8 @@ describe("a picture", () => {
 
   test.each([
     ["success()", []],
+    // The page shows another record by then.
+    [`success("a.jpg", "a.jpg", panel.record = { getId: () => "another" })`, []],
     ["failure(new Quovane.Exception({ message: 'broken' }))", ["broken"]],
   ])("stays when the camera answers %s", async (call, errors) => {
     await run(`errors = []; panel = new Quovane.Container();

@@ -15,7 +15,9 @@ import { node } from "#screen/nodes";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
+import { Turns } from "#toolkit/turns";
 import { busyMask } from "../masks/busyMask";
+import type { RecordPanel } from "../record/recordPanel";
 import type { Image } from "./image";
 
 /** The picture of a record, or one whose address is given. Raises "change" (field, value). */
@@ -175,14 +177,20 @@ export class EditImageField extends options(ImageField, {
     this.capture("captureFromCamera", this.quality === null ? {} : { quality: this.quality });
   }
 
+  /** A picture is meant for the record that was shown when the user set about taking it. */
+  getServed(): unknown {
+    return (controlUtils.getPanelFromField(this) as Partial<RecordPanel> | null)?.record?.getId();
+  }
+
   private capture(operation: "captureFromGallery" | "captureFromCamera", config: CaptureConfig): void {
+    const setPicture = new Turns(this).begin().only((address: string) => void this.setValue(address));
     busyMask.show();
     CameraFacade[operation]({
       ...config,
       size: this.imageSize,
       success: (fileName, url) => {
         busyMask.hide();
-        if (fileName && url && !this.isDestroyed) this.setValue(url);
+        if (fileName && url) setPicture(url);
       },
       failure: (exception) => {
         busyMask.hide();

@@ -1,14 +1,16 @@
 import { cpSync, existsSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { password } from "../server/servers";
+import { businessServer } from "./businessServer";
 import type { Device, LoggedCall, SetAnswer } from "./device";
 import { databaseFile, openDatabase, releaseDatabase } from "./services/database";
-import { forgetKeys } from "./services/keyStore";
+import { forgetKeys, noteOf } from "./services/keyStore";
 import { schedule } from "./services/recorded";
 import { backgroundOf, type RunOptions } from "./services/syncService";
 import { defaults, type Settings } from "./settings";
 
 const kept = ["persistent", "temporary"];
+const copyOf = ({ folder }: Pick<Device, "folder">) => join(folder, "snapshot");
 
 /** What a test can do to a device and learn from it: in the same process, or by a request to `controls/<name>`. */
 export class Controls {
@@ -48,6 +50,10 @@ export class Controls {
     const wasOnline = this.phone.settings.connection !== "none";
     this.phone.settings.connection = kind;
     if (wasOnline !== (kind !== "none")) this.phone.event(wasOnline ? "offline" : "online");
+  }
+
+  readSettings(): Settings {
+    return this.phone.settings;
   }
 
   locale(name: string): void {
@@ -126,8 +132,33 @@ export class Controls {
     for (const name of kept) cpSync(join(this.copy, name), join(this.phone.folder, name), { recursive: true });
   }
 
+  /**
+   * Becomes as another device was at its snapshot, with a server like that one's: as if the user had done the same here. The
+   * user's session isn't copied, as after a night.
+   */
+  imitate(name: string): void {
+    const other = { name, folder: join(dirname(this.phone.folder), name) };
+    this.reset();
+    for (const kind of kept) cpSync(join(copyOf(other), kind), join(this.phone.folder, kind), { recursive: true });
+    if (existsSync(noteOf(other))) cpSync(noteOf(other), noteOf(this.phone));
+    businessServer(this.phone).controls.imitate(businessServer(other));
+    // Records and settings say where the server is.
+    const connection = openDatabase(this.phone.files);
+    const columns = connection
+      .prepare(
+        "SELECT m.name AS [table], c.name AS [column] FROM sqlite_master m, pragma_table_info(m.name) c WHERE m.type = 'table'",
+      )
+      .all() as { table: string; column: string }[];
+    for (const { table, column } of columns) {
+      connection
+        .prepare(`UPDATE [${table}] SET [${column}] = replace([${column}], ?, ?) WHERE instr([${column}], ?)`)
+        .run(name, this.phone.name, name);
+    }
+    connection.close();
+  }
+
   private get copy(): string {
-    return join(this.phone.folder, "snapshot");
+    return copyOf(this.phone);
   }
 
   private empty(): void {

@@ -7,10 +7,10 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { password } from "../server/servers";
+import { businessServer } from "./businessServer";
 import { Controls } from "./controls";
 import { Device, type Page } from "./device";
 import type { ToPage } from "./protocol";
-import { businessServer } from "./requests";
 import { Host } from "./server";
 
 let folder: string;

@@ -1,8 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { dirname } from "node:path";
 import { json } from "node:stream/consumers";
 import { serve } from "../server/http";
-import { Servers } from "../server/servers";
+import { businessServer } from "./businessServer";
 import { Controls } from "./controls";
 import type { Device } from "./device";
 import { serveFile } from "./files/serve";
@@ -24,17 +23,6 @@ const served: readonly [prefix: string, serve: Serve][] = [
   ["controls/", control],
   ["server/", serveBusiness],
 ];
-
-/** The business servers by the folder of their host. */
-const servers = new Map<string, Servers>();
-
-/** Pages and business server share one origin: each device's name also names a server, which any device may use. */
-export function businessServer({ name, folder }: Device) {
-  const host = dirname(folder);
-  const known = servers.get(host) ?? new Servers(host);
-  servers.set(host, known);
-  return known.get(name);
-}
 
 async function serveBusiness(
   device: Device,

@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
-import { afterEach, expect, inject, test } from "vitest";
-import { ApplicationMode } from "#core/vocabulary/enums";
+import { afterEach, expect, test } from "vitest";
 import type { Script } from "../contracts/client";
 import { Phone } from "./phone";
-import { button, control, openSection, signIn } from "./user";
+import { openSignedIn } from "./signedIn";
+import { button, openSection } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -26,16 +26,7 @@ test.each([
   "one contact among 1,500 is found $mode on a $size by search and by filter, and filter and totals stay",
   async ({ size, mode, name }) => {
     phone = new Phone({ size });
-    const page = await phone.open("LoginPage.html");
-    await button(page, "Continue").waitFor();
-    await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 50 } }] });
-    await control(page, "feature", { code: "UseMobileSummaries", state: 1 });
-    if (mode === "online") {
-      await control(page, "setting", { code: "MobileApplicationMode", value: ApplicationMode.Online });
-    }
-    await button(page, "Continue").tap();
-    await signIn(page, "ann", inject("password"));
-    await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+    const page = await openSignedIn(phone, mode);
     await openSection(page, "Contact", "Contacts");
     if (mode === "offline") await addContacts(page);
 

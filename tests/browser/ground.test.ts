@@ -65,7 +65,9 @@ test("the text of markup is read without running it", async () => {
 });
 
 test("a row written through the bridge outlives a reload, and a second context reads it", async () => {
-  const run = (page: Page, action: string, connection: string | null, ...texts: string[]) =>
+  // The pages themselves open and close connections of other names meanwhile.
+  const connection = "test";
+  const run = (page: Page, action: string, ...texts: string[]) =>
     page.evaluate(
       ([action, connection, texts]) =>
         new Promise((resolve, reject) => {
@@ -75,25 +77,11 @@ test("a row written through the bridge outlives a reload, and a second context r
         }),
       [action, connection, texts] as const,
     );
-  await run(
-    page,
-    "executeBatchChange",
-    null,
-    "CREATE TABLE [Note] ([Text] TEXT)",
-    "INSERT INTO [Note] VALUES ('kept')",
-  );
+  await run(page, "executeBatchChange", "CREATE TABLE [Note] ([Text] TEXT)", "INSERT INTO [Note] VALUES ('kept')");
   await page.reload();
   const background = await phone.open("SyncServicePage.html");
-  for (const [context, connection] of [
-    [page, null],
-    [background, "synServiceConnection"],
-  ] as const) {
-    const rows = await run(
-      context,
-      "executeBatchSelect",
-      connection,
-      "SELECT [Text] FROM [Note] ORDER BY [Text] COLLATE UNICODE",
-    );
+  for (const context of [page, background]) {
+    const rows = await run(context, "executeBatchSelect", "SELECT [Text] FROM [Note] ORDER BY [Text] COLLATE UNICODE");
     expect(rows).toEqual([{ rows: [{ Text: "kept" }] }]);
   }
 });

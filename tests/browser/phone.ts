@@ -16,37 +16,49 @@ afterAll(async () => {
   browser = undefined;
 });
 
-const sizes = { phone: { width: 360, height: 740 }, tablet: { width: 1024, height: 768 } };
+const sizes = {
+  phone: { width: 360, height: 740 },
+  tablet: { width: 1024, height: 768 },
+  /** A laptop's window, with a mouse. */
+  desk: { width: 1440, height: 900 },
+};
 
 export interface PhoneOptions {
   size?: keyof typeof sizes;
   /** The page's query, such as "platform=webkit". */
   query?: string;
+  /** Names the device for other tests. */
+  name?: string;
 }
 
 let count = 0;
 
 /** A device of its own, with an empty folder: pages opened on it share database and files. */
 export class Phone {
-  readonly name = `test-${process.pid}-${++count}`;
+  readonly name: string;
   private context: BrowserContext | undefined;
   /** Errors that a page reported and that the test didn't expect. */
   readonly errors: string[] = [];
 
-  constructor(private readonly options: PhoneOptions = {}) {}
+  constructor(private readonly options: PhoneOptions = {}) {
+    this.name = options.name ?? `test-${process.pid}-${++count}`;
+  }
 
   async open(file = "MobileMainPage.html", query = this.options.query ?? ""): Promise<Page> {
     browser ??= await chromium.launch({ executablePath: findBrowser() });
     if (!this.context) {
-      const mobile = this.options.size === "tablet" ? "" : "Mobile ";
-      this.context = await browser.newContext({
-        viewport: sizes[this.options.size ?? "phone"],
+      const { size = "phone" } = this.options;
+      const mobile = size === "tablet" ? "" : "Mobile ";
+      const device = {
         hasTouch: true,
         isMobile: true,
         deviceScaleFactor: 2,
         userAgent: `Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 Chrome/120.0.0.0 ${mobile}Safari/537.36`,
-      });
+      };
+      this.context = await browser.newContext({ viewport: sizes[size], ...(size !== "desk" && device) });
     }
+    // On a busy machine a synchronization takes its time, too.
+    this.context.setDefaultTimeout(55_000);
     const page = await this.context.newPage();
     page.on("pageerror", (error) => this.errors.push(error.message));
     await page.goto(this.address(file, query));

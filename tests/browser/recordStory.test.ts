@@ -1,13 +1,13 @@
 import type { Page } from "playwright-core";
-import { afterEach, expect, inject, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import type { Script } from "../contracts/client";
 import { Phone } from "./phone";
-import { button, choose, control, openSection, signIn } from "./user";
+import { openSignedIn } from "./signedIn";
+import { button, choose, control, openSection } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
 
-const onlineMode = "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82";
 const number = "+44 7700 900999";
 
 const recordPage = (page: Page, kind: "preview" | "edit") => page.locator(`.x-${kind}-page`).filter({ visible: true });
@@ -45,16 +45,10 @@ test.each([
   "a meeting is written up on a $size that works $mode",
   async ({ size, mode }) => {
     phone = new Phone({ size });
-    const page = await phone.open("LoginPage.html");
-    await button(page, "Continue").waitFor();
-    await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 50 } }] });
-    if (mode === "online") await control(page, "setting", { code: "MobileApplicationMode", value: onlineMode });
+    const page = await openSignedIn(phone, mode);
     const error = { code: 4, message: { value: "Nobody has no warehouse" } };
     const refusal = { status: 400, headers: { "content-type": "application/json" }, body: { error } };
     await control(page, "rule", { match: { body: "for nobody", times: "always" }, do: refusal });
-    await button(page, "Continue").tap();
-    await signIn(page, "ann", inject("password"));
-    await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
 
     // In place: a value, and a record that belongs to the contact. A touch beside it is enough.
     const name = await openSection(page, "Contact", "Contacts");

@@ -16,6 +16,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
   const host = new Host({ client: join(out, "client"), page: join(out, "page"), devices });
   project.provide("hostAddress", await host.listen());
   project.provide("password", password);
+  project.provide("devices", devices);
   return async () => {
     await host.close();
     for (const folder of [devices, out]) rmSync(folder, { recursive: true, force: true });
@@ -25,6 +26,8 @@ export default async function setup(project: TestProject): Promise<() => Promise
 declare module "vitest" {
   interface ProvidedContext {
     hostAddress: string;
+    /** The folder in which the host's devices have theirs. */
+    devices: string;
     /** Of all users of the host's business servers. */
     password: string;
   }

@@ -1,36 +1,15 @@
 import { strFromU8, unzipSync } from "fflate";
 import type { Page } from "playwright-core";
-import { afterEach, expect, inject, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { Phone } from "./phone";
+import { openSignedIn } from "./signedIn";
+import { button, control } from "./user";
 
 type Script = any;
 
 let phone: Phone;
 afterEach(() => phone.close());
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-
-/** Uses a control of the business server. */
-const control = (page: Page, name: string, body: object) =>
-  page.evaluate(([name, body]) => fetch(`server/__dev/${name}`, { method: "POST", body }), [
-    name,
-    JSON.stringify(body),
-  ] as const);
-
-/** Signs in and waits until a part of the company's records is here. */
-async function signIn(): Promise<Page> {
-  const page = await phone.open("LoginPage.html");
-  await button(page, "Continue").waitFor();
-  await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 20 } }] });
-  await button(page, "Continue").tap();
-  await page.getByLabel("Username").fill("ann");
-  await page.getByLabel("Password").fill(inject("password"));
-  await page.keyboard.press("Enter");
-  await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
-  await page.locator('[data-item-marker="Contact"]').waitFor();
-  return page;
-}
 
 /** Changes the first record of a model as a page does; answers its name. */
 const change = (page: Page, modelName: string, column: string, value: string): Promise<string> =>
@@ -88,7 +67,7 @@ async function emails(): Promise<Email[]> {
 
 test("the user reads in the log what was refused and why, corrects it or takes it back, and then the log is empty", async () => {
   phone = new Phone();
-  const page = await signIn();
+  const page = await openSignedIn(phone, "offline");
   const contact = await change(page, "Contact", "JobTitle", "Head of nothing");
   const account = await change(page, "Account", "Phone", "+49 1");
   const error = { code: 4, message: { value: 'There is no "Head of nothing" here' } };

@@ -11,7 +11,7 @@ import type { Service } from "./service";
 export const keysOf = (device: Device) =>
   device.shared("QVKeyStore", () => new Map(readNote(device).map((name) => [name, password])));
 
-const noteOf = (device: Device) => join(device.folder, "demo-keys.json");
+export const noteOf = ({ folder }: Pick<Device, "folder">) => join(folder, "demo-keys.json");
 
 function readNote(device: Device): string[] {
   return existsSync(noteOf(device)) ? JSON.parse(readFileSync(noteOf(device), "utf8")) : [];

@@ -40,6 +40,14 @@ export class Controls {
     putBack(this, this.server, this.kept);
   }
 
+  /** Becomes as another server was at its snapshot; nobody is signed in. */
+  imitate(other: BusinessServer): void {
+    const { kept } = other.controls;
+    if (!kept) throw new Error("The other server has no snapshot");
+    this.server.store.restore(snapshotOf(other));
+    putBack(this, this.server, { ...kept, sessions: [] });
+  }
+
   version({ version }: { version: string }): void {
     this.server.switches.version = version;
   }

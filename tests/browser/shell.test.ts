@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Script } from "../contracts/client";
 import { listen } from "../listen";
+import { findBarriers } from "./accessibility";
 import { Phone } from "./phone";
 
 const phone = new Phone();
@@ -54,4 +55,34 @@ test("the client's pages can frame one another, and no other site can frame them
   await frame(phone.address("SyncServicePage.html"));
   await page.frameLocator("iframe").getByText("can't be opened from another site").waitFor();
   site.close();
+});
+
+test("on a desk the phone keeps its size, the browser goes back in it, and a switch beside it takes its connection", async () => {
+  const desk = new Phone({ size: "desk" });
+  const page = await desk.open("");
+  const application = page.frameLocator("[name=application]");
+  await application.getByText("Demo login").click();
+  await application.getByRole("button", { name: "Next" }).waitFor();
+  await page.goBack();
+  await application.getByRole("button", { name: "Continue" }).waitFor();
+  const screen = await page.locator("[name=application]").boundingBox();
+  expect((screen?.height ?? 0) / (screen?.width ?? 1)).toBeGreaterThan(1.7);
+
+  const toggle = page.getByRole("switch", { name: "Connection" });
+  await toggle.click();
+  await expect.poll(() => desk.control("readSettings")).toMatchObject({ connection: "none" });
+  await page.reload();
+  await expect.poll(() => toggle.getAttribute("aria-checked")).toBe("false");
+  await toggle.click();
+  await expect.poll(() => desk.control("readSettings")).toMatchObject({ connection: "wifi" });
+  expect(await findBarriers(page)).toEqual([]);
+
+  // Offline, the browser can't reach the host either.
+  const note = page.getByRole("alert").getByText("The phone is out of reach");
+  await page.context().setOffline(true);
+  await note.waitFor();
+  await page.context().setOffline(false);
+  await note.waitFor({ state: "detached" });
+  expect(desk.errors).toEqual([]);
+  await desk.close();
 });

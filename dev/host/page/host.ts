@@ -1,7 +1,8 @@
 import type { ToHost, ToPage } from "../protocol";
 import { drawMask } from "./mask";
 import { hostObjects, readiness } from "./objects";
-import { showBackground, showShell } from "./shell";
+import { pretend } from "./pretence";
+import { leaveNoSteps, showBackground, showReach, showShell } from "./shell";
 import { showSignIn } from "./signInWindow";
 
 /** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
@@ -72,14 +73,16 @@ socket.addEventListener("open", () => {
   raiseReady();
 });
 
-/** On a desktop the page presents itself as the phone that it stands for, unless it is to run as in a browser. */
-if (!/[?&]platform=webkit/i.test(location.search) && !/Android|iPhone|iPad/.test(navigator.userAgent)) {
-  const userAgent =
-    "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Mobile Safari/537.36";
-  Object.defineProperty(navigator, "userAgent", { get: () => userAgent });
-}
+const isTablet = folder === "/tablet";
+const isInBrowser = /[?&]platform=webkit/i.test(location.search);
+if (!isInBrowser && !/Android|iPhone|iPad/.test(navigator.userAgent)) pretend(isTablet);
 
-if (pageName === "Shell") document.addEventListener("DOMContentLoaded", showShell);
+if (pageName === "Shell") {
+  document.addEventListener("DOMContentLoaded", () => showShell(isTablet));
+  const look = () => showReach(navigator.onLine && socket.readyState <= WebSocket.OPEN);
+  for (const name of ["online", "offline"]) addEventListener(name, look);
+  socket.addEventListener("close", look);
+} else if (parent !== window && !isInBrowser) leaveNoSteps();
 
 Object.assign(globalThis, { QVHost: { call } }, hostObjects(call, fetch.bind(globalThis)));
 
@@ -90,7 +93,8 @@ Object.assign(globalThis, { QVHost: { call } }, hostObjects(call, fetch.bind(glo
 document.addEventListener("DOMContentLoaded", async () => {
   const { Quovane } = globalThis as { Quovane?: SignInSettings };
   if (pageName !== "LoginPage" || !Quovane) return;
-  const Url = new URL("server/", location.href).href;
+  // Phone and tablet belong to one company.
+  const Url = new URL(isTablet ? "../phone/server/" : "server/", location.href).href;
   Object.assign(Quovane.controller.LoginPage.prototype, { defaultServerUrl: Url });
   const answer = await fetch("controls/demoUser", { method: "POST", body: "[]" });
   const user = (await answer.json()) as object;

@@ -21,8 +21,12 @@ Component.prototype.destroy = function () {
 /** What the client waits for, each with the place in its code that asked for it. */
 const awaited = new Map<unknown, string>();
 
+/** In milliseconds: who waits so long follows the time, and does so for ever. */
+const clockStep = 60_000;
+
 function noting<A extends unknown[]>(start: (work: (...args: A) => void, milliseconds: number) => unknown) {
   return (work: (...args: A) => void, milliseconds = 0) => {
+    if (milliseconds >= clockStep) return start(work, milliseconds);
     const timer = start((...args) => {
       awaited.delete(timer);
       work(...args);

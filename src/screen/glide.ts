@@ -46,6 +46,13 @@ export class Glide {
   private isHeld = false;
   /** Set while it moves by itself. */
   private frame: unknown = null;
+  /** Set while it moves to a place that somebody has named. */
+  private journey: {
+    readonly from: Point;
+    readonly to: Readonly<Point>;
+    readonly time: number;
+    passed: number;
+  } | null = null;
   private lastFrame = 0;
   private readonly easings: Readonly<Record<keyof Point, MomentumEasing>>;
 
@@ -152,12 +159,35 @@ export class Glide {
     if (isSeen) this.advance(elapsed);
     // Who heard of it may have stopped it.
     if (this.frame === null) return;
-    if (isSeen && axes.some((axis) => this.velocity[axis] || this.beyond[axis])) return this.awaitFrame();
+    const isMoving = this.journey !== null || axes.some((axis) => this.velocity[axis] || this.beyond[axis]);
+    if (isSeen && isMoving) return this.awaitFrame();
     this.halt();
     this.owner.endScroll();
   }
 
+  /** Goes to a place between the ends, in so many milliseconds. */
+  travel(to: Readonly<Point>, time: number): void {
+    this.halt();
+    this.velocity = { x: 0, y: 0 };
+    this.journey = { from: this.findPlace(), to, time, passed: 0 };
+    this.lastFrame = 0;
+    this.awaitFrame();
+  }
+
   private advance(elapsed: number): void {
+    if (this.journey) this.travelOn(this.journey, elapsed);
+    else this.coastOn(elapsed);
+  }
+
+  private travelOn(journey: NonNullable<Glide["journey"]>, elapsed: number): void {
+    const { from, to, time } = journey;
+    journey.passed = Math.min(time, journey.passed + elapsed);
+    const left = (1 - journey.passed / time) ** 3;
+    if (journey.passed === time) this.journey = null;
+    this.put({ x: to.x + (from.x - to.x) * left, y: to.y + (from.y - to.y) * left });
+  }
+
+  private coastOn(elapsed: number): void {
     const greatest = this.owner.getMaxPosition();
     const place = this.findPlace();
     for (const axis of axes) {
@@ -192,12 +222,13 @@ export class Glide {
     if (beyond.x === this.beyond.x && beyond.y === this.beyond.y) return;
     this.beyond = beyond;
     this.dom.classList.toggle("x-scroll-beyond", beyond.x !== 0 || beyond.y !== 0);
-    this.dom.style.setProperty("--beyond", `${-beyond.x}px ${-beyond.y}px`);
+    for (const axis of axes) this.dom.style.setProperty(`--beyond-${axis}`, `${-beyond[axis]}px`);
   }
 
   private stopFrames(): void {
     environment.cancelFrame(this.frame);
     this.frame = null;
+    this.journey = null;
   }
 
   /** Stands still at once, between the ends. */

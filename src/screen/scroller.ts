@@ -22,6 +22,7 @@ const standstill = 2;
 const flyingTime = 100;
 /** The browser needs some frames to see that nothing can fly on. */
 const haltTime = 60;
+const usualDuration = 250;
 
 /**
  * The scrolled content of a component, moved by the browser's own scrolling unless it has a momentum of its own. Raises
@@ -73,13 +74,20 @@ export class Scroller extends options(Evented, {
     });
   }
 
+  updateAutoSwitchDirection(_isOn: boolean, old?: boolean): void {
+    if (old !== undefined) this.openWays();
+  }
+
   updateDirection(direction: ScrollDirection, old?: ScrollDirection): void {
-    // What follows the finger either way has to stay open to both.
-    const open = this.autoSwitchDirection ? "both" : direction;
+    this.openWays();
+    if (old) this.fire("directionchange", this, direction, old);
+  }
+
+  /** What follows the finger either way has to stay open to both. */
+  private openWays(): void {
     const { classList } = this.element.dom;
     classList.remove(...directions.map(directionClass));
-    classList.add(directionClass(open));
-    if (old) this.fire("directionchange", this, direction, old);
+    classList.add(directionClass(this.autoSwitchDirection ? "both" : this.direction));
   }
 
   updateDisabled(disabled: boolean): void {
@@ -202,7 +210,10 @@ export class Scroller extends options(Evented, {
     return isAnimated;
   }
 
-  /** Scrolls there; a coordinate that is no number keeps the present one. Takes one record {x, y} as well. */
+  /**
+   * Scrolls there; a coordinate that is no number keeps the present one. Takes one record {x, y} as well. An animation may
+   * say how long it takes, {duration}, where the content has a momentum of its own.
+   */
   scrollTo(x: unknown, y?: unknown, animation?: unknown): this {
     if (this.isDestroyed) return this;
     if (typeof x === "object" && x !== null) {
@@ -220,7 +231,8 @@ export class Scroller extends options(Evented, {
     const isThere = dom.scrollLeft === goal.x && dom.scrollTop === goal.y;
     if (animation && !isThere && !prefersStillness()) {
       this.isAnimated = true;
-      dom.scrollTo({ left: goal.x, top: goal.y, behavior: "smooth" });
+      if (this.glide) this.glide.travel(goal, (animation as { duration?: number }).duration ?? usualDuration);
+      else dom.scrollTo({ left: goal.x, top: goal.y, behavior: "smooth" });
     } else {
       this.stopFlight();
       this.moveTo(goal);
@@ -228,6 +240,11 @@ export class Scroller extends options(Evented, {
       if (isThere) this.endScroll();
     }
     return this;
+  }
+
+  /** Says where the content will stand when it is next seen. */
+  startAt(position: Partial<ScrollPosition>): void {
+    this.position = { ...this.position, ...position };
   }
 
   scrollToTop(animation?: unknown): this {

@@ -1,0 +1,73 @@
+import { areEqual } from "#core/dates/calendar";
+import type { BaseModel } from "#data/models/baseModel";
+import type { DataOperation } from "#data/proxies/dataOperation";
+import type { BaseStore } from "#data/stores/baseStore";
+import { Base } from "#toolkit/classes/base";
+import { isDate } from "#toolkit/objects";
+import type { RecordModel } from "#toolkit/records/record";
+import type { Store } from "#toolkit/records/store";
+import { DatesSaving } from "./datesSaving";
+import type { Schedule } from "./schedule";
+import type { ScheduleItem } from "./scheduleItem";
+
+/** Keeps records and their items in step, in both directions. */
+export class ScheduleSaving extends Base {
+  /** An item was let go: its record gets the item's dates, and is saved with them. */
+  doScheduleItemDateChange(this: Schedule, recordId: unknown, start: Date, due: Date, item: ScheduleItem): void {
+    const record = this.store?.getById(recordId) as BaseModel | undefined;
+    if (record) this.changeDates(record, start, due, item);
+    this.refreshOutdatedItems();
+  }
+
+  changeDates(this: Schedule, record: BaseModel, start: Date, due: Date, item: ScheduleItem): void {
+    record.setProxyType((this.store as BaseStore).proxyType ?? null);
+    const columns = this.getDateColumns();
+    const [formerStart, formerDue] = columns.map((column) => record.get(column) as Date) as [Date, Date];
+    this.updateScheduleItemDates(item, start, due, formerStart, formerDue);
+    if (areEqual(start, formerStart) && areEqual(due, formerDue)) return;
+    this.isWritingDates = true;
+    const running = this.savings.get(record.getId());
+    const saving =
+      running?.moveTo({ start, due }) ??
+      new DatesSaving(
+        record,
+        { columns, onSaved: (...saved) => this.onDatesSaved(...saved) },
+        { start: formerStart, due: formerDue },
+        { start, due },
+      );
+    this.updateScheduleItemStatusByRecord(item, record);
+    if (!running) {
+      this.savings.set(record.getId(), saving);
+      saving.run().finally(() => this.savings.delete(record.getId()));
+    }
+    this.isWritingDates = false;
+  }
+
+  onDatesSaved(this: Schedule, record: BaseModel, ...operation: DataOperation[]): void {
+    this.fire("itemvaluechange", record, [...this.getDateColumns()], ...operation);
+  }
+
+  /** A record has changed elsewhere. */
+  onSelectionStoreUpdate(this: Schedule, _store: Store, record: RecordModel): void {
+    const item = this.isWritingDates ? undefined : this.getItemByRecord(record);
+    if (!item || item.getIsDragging()) return;
+    const { title, readOnly, startDate: start, dueDate: due } = this.getItemValues(record);
+    if (!isDate(start) || !isDate(due)) return;
+    item.setConfig({ title, readOnly });
+    const { startDate: formerStart, dueDate: formerDue } = item;
+    if (!areEqual(start, formerStart) || !areEqual(due, formerDue)) {
+      item.setConfig({ startDate: start, dueDate: due });
+      item.setIsMultiDay(this.getIsMultiDayByDate(start, due));
+      item.updatePosition();
+      this.updateScheduleItemDates(item, start, due, formerStart, formerDue);
+    }
+    this.updateScheduleItemStatusByRecord(item, record);
+    if (this.isSelected(record)) this.setEditableItem(item);
+  }
+
+  /** What a function says of the status may change with any value, or with the time. */
+  updateScheduleItemStatusByRecord(this: Schedule, item: ScheduleItem, record: RecordModel): void {
+    const { status } = this.columnsBindingConfig;
+    if (typeof status === "function") item.setConfig({ status: status(record) as never });
+  }
+}

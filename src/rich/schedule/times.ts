@@ -1,0 +1,59 @@
+import { add, diff } from "#core/dates/calendar";
+import { isDate } from "#toolkit/objects";
+
+// How dates stand on a grid of days and steps of some minutes, as clocks show them: a change of the clocks doesn't count.
+
+const minutesOfDay = 24 * 60;
+
+export interface Span {
+  readonly start: Date;
+  readonly due: Date;
+}
+
+export function midnightOf(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate());
+}
+
+/** The last minute of the date's day. */
+export function endOf(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate(), 23, 59);
+}
+
+/** The minutes that the clock has gone since midnight. */
+export function minutesOf(date: Date): number {
+  return date.getHours() * 60 + date.getMinutes();
+}
+
+/** Whether a span belongs above the grid: it reaches another day, or takes a whole one. */
+export function isMultiDay(start: unknown, due: unknown): boolean {
+  if (!isDate(start) || !isDate(due)) return false;
+  const midnight = midnightOf(start);
+  const isWholeDay = start.getTime() === midnight.getTime() && minutesOf(due) === minutesOfDay - 1;
+  return diff(midnight, due, "day") >= (isWholeDay ? 0 : 1);
+}
+
+/** When a span is over: what ends before it begins is over at once. */
+export function endOfSpan({ start, due }: Span): Date {
+  return new Date(Math.max(start.getTime(), due.getTime()));
+}
+
+/** Whether a span meets the days from one to another, both given by their midnights. */
+export function meetsDays(span: Span, first: Date, last: Date): boolean {
+  return endOfSpan(span) >= first && span.start < add(last, "day", 1);
+}
+
+/** The steps of its first day that a span touches, counted from 1: at least the one in which it begins. */
+export function slotsOf({ start, due }: Span, scale: number): [first: number, last: number] {
+  const midnight = midnightOf(start);
+  const first = Math.floor(diff(midnight, start, "minute") / scale) + 1;
+  return [first, Math.max(first, Math.ceil(diff(midnight, due, "minute") / scale))];
+}
+
+/** Moves a date by steps; where that leads to midnight it ends a minute before, on its own day. */
+export function moveBySteps(date: Date, steps: number, scale: number, rounding?: "floor" | "ceil"): Date {
+  const given = minutesOf(date);
+  const minutes = (rounding ? Math[rounding](given / scale) * scale : given) + steps * scale;
+  const moved = new Date(date);
+  moved.setHours(0, minutes === minutesOfDay ? minutes - 1 : minutes);
+  return moved;
+}

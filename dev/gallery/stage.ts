@@ -18,39 +18,44 @@ Component.prototype.destroy = function () {
   destroy.call(this);
 };
 
-/** What the client waits for, each with the place in its code that asked for it. */
-const awaited = new Map<unknown, string>();
+/** Each kind counts for itself. */
+type Awaited = "timer" | "frame" | "idle";
+/** What the client waits for, by kind and number, each with the place in its code that asked for it. */
+const awaited = new Map<string, string>();
 
 /** In milliseconds: who waits so long follows the time, and does so for ever. */
 const clockStep = 60_000;
 
-function noting<A extends unknown[]>(start: (work: (...args: A) => void, milliseconds: number) => unknown) {
+function noting<A extends unknown[]>(
+  kind: Awaited,
+  start: (work: (...args: A) => void, milliseconds: number) => unknown,
+) {
   return (work: (...args: A) => void, milliseconds = 0) => {
     if (milliseconds >= clockStep) return start(work, milliseconds);
-    const timer = start((...args) => {
-      awaited.delete(timer);
+    const number = start((...args) => {
+      awaited.delete(`${kind} ${number}`);
       work(...args);
     }, milliseconds);
-    awaited.set(timer, new Error("awaited").stack ?? "");
-    return timer;
+    awaited.set(`${kind} ${number}`, new Error("awaited").stack ?? "");
+    return number;
   };
 }
 
-function forgetting(end: (timer: unknown) => void) {
-  return (timer: unknown) => {
-    awaited.delete(timer);
-    end(timer);
+function forgetting(kind: Awaited, end: (number: unknown) => void) {
+  return (number: unknown) => {
+    awaited.delete(`${kind} ${number}`);
+    end(number);
   };
 }
 
 const real = environment;
 replaceEnvironment({
-  setTimeout: noting(real.setTimeout),
-  clearTimeout: forgetting(real.clearTimeout),
-  requestFrame: noting<[time: number]>(real.requestFrame),
-  cancelFrame: forgetting(real.cancelFrame),
-  requestIdle: noting(real.requestIdle),
-  cancelIdle: forgetting(real.cancelIdle),
+  setTimeout: noting("timer", real.setTimeout),
+  clearTimeout: forgetting("timer", real.clearTimeout),
+  requestFrame: noting<[time: number]>("frame", real.requestFrame),
+  cancelFrame: forgetting("frame", real.cancelFrame),
+  requestIdle: noting("idle", real.requestIdle),
+  cancelIdle: forgetting("idle", real.cancelIdle),
 });
 
 /** How things stood before a test. */

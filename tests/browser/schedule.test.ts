@@ -129,3 +129,204 @@ describe("an item", () => {
     expect(await run(`return dates("${title}")`)).toBe("11 23:15 - 11 23:59");
   });
 });
+
+/** Rests a finger for longer than a tap takes. */
+async function press(x: number, y: number): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const count = await run("return told.length");
+  await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] });
+  await expect.poll(() => run("return told.length")).toBeGreaterThan(count);
+  await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await session.detach();
+}
+
+describe("the grid", () => {
+  const slot = (column: number, row: number) =>
+    run(`const { left, top, columnWidth } = schedule.getRects();
+      return [left + columnWidth * ${column + 0.5}, top + schedule.getRowHeight() * ${row + 0.5}]`);
+
+  test("asks for a new record where a finger rests, at the latest until midnight", async () => {
+    await take("week");
+    await press(...((await slot(1, 26)) as [number, number]));
+    await page.touchscreen.tap(...((await slot(1, 26)) as [number, number]));
+    await run("schedule.scrollToDate(new Date(2027, 0, 11, 20))");
+    await press(...((await slot(6, 47)) as [number, number]));
+    expect(await run("return told")).toEqual([
+      ...["createrecordwithvalues", "12 13:00", "12 13:30", "gridareatap"],
+      ...["createrecordwithvalues", "17 23:30", "17 23:59"],
+    ]);
+  });
+
+  test("does nothing of that where it may only be read, and lets no item be moved", async () => {
+    await take("week");
+    await run("schedule.setReadOnly(true)");
+    await press(...(await placeOf("Coffee with Mei")));
+    await page.touchscreen.tap(...(await placeOf("Coffee with Mei")));
+    expect(await run('return [told, item("Coffee with Mei").getIsEditable()]')).toEqual([
+      ["itemhold", "itemtap"],
+      false,
+    ]);
+  });
+
+  test("has another time scale when the user chooses one beside the hours", async () => {
+    await take("week");
+    await run('schedule.setTimeScale(7); schedule.on("timescalechange", (_schedule, scale) => told.push(scale))');
+    expect(await run("return schedule.getTimeScale()")).toBe(30);
+    const { x = 0, y = 0 } = (await shown.locator(".x-schedule-scroll-view").boundingBox()) ?? {};
+    const session = await page.context().newCDPSession(page);
+    await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x: x + 10, y: y + 60 }] });
+    await page.getByRole("dialog", { name: "Time Scale" }).waitFor();
+    await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+    await settle();
+    await page.getByText("60 minutes").tap();
+    await settle();
+    expect(await run("return [told, schedule.getTimeScale()]")).toEqual([["timescalechange", 60], 60]);
+    expect(await shown.locator(".x-day-rows > .x-row").count()).toBe(24);
+  });
+
+  test("names an item to those who can't see where it stands, and they mark it with a key", async () => {
+    await take("week");
+    await shown.getByRole("button", { name: "Coffee with Mei, 10:00-10:30" }).press("Enter");
+    await shown.getByRole("button", { name: "Stocktaking, 13.01.2027 00:00 - 13.01.2027 23:59" }).press("Enter");
+    expect(await run("return [told, schedule.getSelection().map(write)]")).toEqual([
+      ["itemtap", "itemtap"],
+      ["Stocktaking"],
+    ]);
+  });
+});
+
+describe("what is moved", () => {
+  const title = "Coffee with Mei";
+
+  test.each([
+    [false, []],
+    [true, ["itemvaluechange"]],
+  ])(
+    "goes back when it can't be saved, and the user reads why (optimistic editing: %s)",
+    async (isOptimistic, events) => {
+      await take("week");
+      await run(`Quovane.ApplicationUtils.useOptimisticEditing = () => ${isOptimistic};
+      Quovane.GalleryProxy.answer = (finish) => { refuse = () => finish(new Error("Somebody else is there")); };`);
+      await mark(title);
+      await move(await placeOf(title), 0, 2);
+      expect(await run(`return [dates("${title}"), told]`)).toEqual(["13 11:00 - 13 11:30", events]);
+      await run("refuse()");
+      await page.getByText("Somebody else is there").waitFor();
+      const record = `schedule.getRecordFromItem(item("${title}"))`;
+      expect(await run(`return [dates("${title}"), day(${record}.get("StartDate")), ${record}.dirty]`)).toEqual([
+        "13 10:00 - 13 10:30",
+        "13 10:00",
+        false,
+      ]);
+      await page.getByRole("button", { name: "OK" }).tap();
+      await settle();
+    },
+  );
+
+  test("again while it is being saved is saved again, also when the records are read anew meanwhile", async () => {
+    await take("week");
+    await run("answers = []; Quovane.GalleryProxy.answer = (finish) => answers.push(finish);");
+    await mark(title);
+    await move(await placeOf(title), 0, 2);
+    await move(await placeOf(title), 0, 1);
+    await run(`const store = schedule.getStore();
+      store.setData(store.getRange().map((record) => {
+        const read = record.clone();
+        if (record.get("Title") === "${title}") read.set("StartDate", new Date(2027, 0, 13, 10));
+        read.commit();
+        return read;
+      }));`);
+    expect(await run(`return [dates("${title}"), answers.length]`)).toEqual(["13 11:30 - 13 12:00", 1]);
+    await run("answers.shift()()");
+    await expect.poll(() => run("return answers.length")).toBe(1);
+    await run("answers.shift()()");
+    await expect.poll(() => run("return told")).toEqual(["itemvaluechange", "itemvaluechange"]);
+    expect(await run(`return [saved().length, schedule.getRecordFromItem(item("${title}")).dirty]`)).toEqual([
+      2,
+      false,
+    ]);
+  });
+});
+
+describe("records that are read anew", () => {
+  test("keep their items when they are the same; others that look the same get their own", async () => {
+    await take("week");
+    const refresh = (change: string) =>
+      run(`const before = item("Stocktaking"); const store = schedule.getStore();
+        const read = store.getRange().map((record) => { const copy = record.clone(); ${change}; copy.commit(); return copy; });
+        const isRefused = !store.fire("beforerefresh", store, read, store.getRange());
+        if (!isRefused) store.setData(read);
+        return [isRefused, item("Stocktaking") === before, schedule.getRecordFromItem(item("Stocktaking")).getId()[0]];`);
+    expect(await refresh("")).toEqual([true, true, "a"]);
+    expect(await refresh('copy.set("Id", record.getId().replace("a", "b"))')).toEqual([false, false, "b"]);
+  });
+
+  test("are followed when they change, into the band and out of sight, and keep markup as text", async () => {
+    await take("week");
+    await run(`record = schedule.getRecordFromItem(item("Coffee with Mei"));
+      record.set("Title", "<b>Tea</b>"); record.set("DueDate", new Date(2027, 0, 14, 9));`);
+    const band = shown.locator(".x-multiday-row");
+    await band.getByText("<b>Tea</b>").waitFor();
+    await run('record.set("DueDate", null); record.set("DueDate", new Date(2027, 0, 13, 12));');
+    await shown.locator(".x-day-columns").getByText("<b>Tea</b>").waitFor();
+    await run(`record.beginEdit(); record.set("StartDate", new Date(2027, 1, 13, 9));
+      record.set("DueDate", new Date(2027, 1, 13, 12)); record.endEdit();`);
+    expect(await shown.getByText("<b>Tea</b>").count()).toBe(0);
+  });
+});
+
+describe("days that scroll sideways", () => {
+  /** Makes a schedule of one day with three further ones on either side. */
+  const make = (config = "") =>
+    run(`told = []; day = (date) => date.toLocaleDateString("sv").slice(5);
+      schedule = Quovane.Schedule.create({ id: "days", enableHorizontalScrolling: true, preRenderedDaysCount: 3, height: 400,
+        period: { start: new Date(2027, 0, 12, 8), due: new Date(2027, 0, 12, 9) }, store: ${"Quovane.ComponentRegistry.get('week').getStore()"}, ${config} });
+      schedule.on("visibleperiodchanged", (_schedule, first, last, isAtEnd) => { told.push(day(first), isAtEnd); return answer; });
+      answer = undefined; seen = () => [day(schedule.getPeriod().start), schedule.getScrollable().getPosition().x / schedule.getItemWidth()];
+Quovane.ComponentRegistry.get("day").parent.insert(0, schedule);`);
+  /** Moves the days by a share of one, to the left or the right; the finger has to go some way before they follow it. */
+  const pull = async (share: number) => {
+    const { x = 0, y = 0, width = 0 } = (await page.locator("#days").boundingBox()) ?? {};
+    const [from, way] = [x + width / 2, Math.sign(share)];
+    const length = (await run("return schedule.getItemWidth()")) * Math.abs(share);
+    const steps = [0, 0.2, 0.4, 0.6, 0.8, 1].map((part) => [from - way * (10 + length * part), y + 200] as const);
+    // At its end it rests: nothing is flung.
+    await drag(page, [from, y + 200], ...steps, ...Array.from({ length: 8 }, () => steps.at(-1) as [number, number]));
+    await settle();
+  };
+
+  test("come to rest at whole ones, which become the period unless somebody forbids it", async () => {
+    await make();
+    await settle();
+    expect(await run("return [...seen(), schedule.getDayList().length]")).toEqual(["01-12", 3, 7]);
+    await pull(0.08);
+    expect(await run("return [...seen(), told]")).toEqual(["01-12", 3, []]);
+    await pull(0.2);
+    expect(await run("return [...seen(), told]")).toEqual(["01-13", 4, ["01-13", false]]);
+    await run("answer = false");
+    await pull(-0.3);
+    expect(await run("return [...seen(), told.slice(2)]")).toEqual(["01-13", 3, ["01-12", false]]);
+  });
+
+  test("go on for ever where the page draws others around the last ones", async () => {
+    await make("startHour: 9");
+    await run(`schedule.on("visibleperiodchanged", (schedule, start, due, isAtEnd) => {
+      if (isAtEnd) schedule.setPeriod({ start, due }); }); y = schedule.getScrollable().getPosition().y`);
+    for (const _day of [1, 2, 3]) await pull(0.5);
+    const found = await run(
+      "return [...seen(), day(schedule.getFirstDate()), schedule.getScrollable().getPosition().y - y]",
+    );
+    expect(found).toEqual(["01-15", 3, "01-12", 0]);
+  });
+
+  test("have their width when they are first seen, and another when the device is turned", async () => {
+    await make("hidden: true");
+    await settle();
+    await run("schedule.show()");
+    await expect.poll(() => run("return seen()")).toEqual(["01-12", 3]);
+    const width = await run("return schedule.getItemWidth()");
+    await page.setViewportSize({ width: 500, height: 1024 });
+    await expect.poll(() => run("return schedule.getItemWidth()")).toBeLessThan(width - 50);
+    expect(await run("return seen()")).toEqual(["01-12", 3]);
+  });
+});

@@ -4,7 +4,8 @@ import { ScheduleItemStatus } from "../../../src/rich/schedule/scheduleItem";
 import type { ConfigOf } from "../../../src/toolkit/classes/base";
 import { Store } from "../../../src/toolkit/records/store";
 import { companyRecord } from "../company";
-import type { Group, Sample } from "../gallery";
+import type { Group } from "../gallery";
+import { showFields } from "../page";
 
 /** In a week of January 2027, from Monday on: title, day and time of the start and of the end, status. */
 type Entry = readonly [title: string, start: string, due: string, status?: keyof typeof ScheduleItemStatus];
@@ -56,29 +57,22 @@ function makeStore(entries: readonly Entry[]): Store {
 
 const status = (record: BaseModel) => ScheduleItemStatus[record.get("Notes") as keyof typeof ScheduleItemStatus];
 
-function sample(title: string, entries: readonly Entry[], days: [string, string], config: ConfigOf<Schedule>): Sample {
-  return {
-    title,
-    show: () => {
-      const period = { start: dateOf(days[0]), due: dateOf(days[1]) };
-      const schedule = Schedule.create({
-        store: makeStore(entries),
-        period,
-        columnsBindingConfig: { status: status as never },
-        height: 420,
-        startHour: 8,
-        ...config,
-      });
-      return schedule.element.dom;
-    },
-  };
+function show(entries: readonly Entry[], days: [string, string], config: ConfigOf<Schedule>): Schedule {
+  return Schedule.create({
+    store: makeStore(entries),
+    period: { start: dateOf(days[0]), due: dateOf(days[1]) },
+    columnsBindingConfig: { status: status as never },
+    startHour: 8,
+    ...config,
+  });
 }
 
 export const group: Group = {
   title: "Schedule",
-  samples: [
-    sample("A day", day, ["1 00:00", "1 00:00"], { id: "day" }),
-    sample("A week", week, ["1 00:00", "7 00:00"], { id: "week", timeScale: 30 }),
-    sample("Whole days", band, ["1 00:00", "7 00:00"], { id: "band", timeScale: 60, height: 240 }),
-  ],
+  page: () =>
+    showFields("Schedule", {
+      "A day": [show(day, ["1 00:00", "1 00:00"], { id: "day", height: 420 })],
+      "A week": [show(week, ["1 00:00", "7 00:00"], { id: "week", height: 420, timeScale: 30 })],
+      "Whole days": [show(band, ["1 00:00", "7 00:00"], { id: "band", height: 240, timeScale: 60 })],
+    }),
 };

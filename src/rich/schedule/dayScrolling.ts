@@ -49,14 +49,10 @@ export class DayScrolling extends Base {
     this.regions.header.style.transform = this.enableHorizontalScrolling ? `translateX(${-x}px)` : "";
   }
 
-  onScrollStart(this: Schedule): void {
-    if (!this.isSnapping) this.periodUpdate.cancel();
-  }
-
   /** The finger takes the days again, perhaps on their way to where they would have come to rest. */
   onScrollDragStart(this: Schedule): void {
-    this.isSnapping = false;
     this.periodUpdate.cancel();
+    this.restingDay = null;
   }
 
   /** It may have moved nothing. */
@@ -67,18 +63,17 @@ export class DayScrolling extends Base {
   /** Whatever moved them, days that stand between two places go to the nearer one. */
   onScrollEnd(this: Schedule, scroller: Scroller): void {
     if (!this.enableHorizontalScrolling || !this.period) return;
-    const wasSnapping = this.isSnapping;
-    this.isSnapping = false;
-    const place = this.getStartDayIndexByScrollPosition() * this.getItemWidth();
+    this.restingDay = this.getStartDayIndexByScrollPosition();
+    const place = this.restingDay * this.getItemWidth();
     const isThere = Math.abs(place - scroller.getPosition().x) < 1;
-    if (wasSnapping && isThere) return;
+    if (isThere && this.periodUpdate.isPending) return;
     this.periodUpdate.start(periodDelay);
-    if (isThere) return;
-    this.isSnapping = true;
-    scroller.scrollTo(place, undefined, { duration: snapTime });
+    if (!isThere) scroller.scrollTo(place, undefined, { duration: snapTime });
   }
 
+  /** The first of the days that can be seen, or will be when they have come to rest. */
   getStartDayIndexByScrollPosition(this: Schedule): number {
+    if (this.restingDay !== null) return this.restingDay;
     const scroller = this.getScrollable();
     return findRestingDay(scroller.dragStartPosition.x, scroller.getPosition().x, this.getItemWidth());
   }
@@ -97,10 +92,15 @@ export class DayScrolling extends Base {
     const { period } = this;
     if (!period) return;
     const { start, due } = this.getPeriodByScrollPosition();
+    this.restingDay = null;
     if (areDatesEqual(start, period.start) && areDatesEqual(due, period.due)) return;
     const isAtEnd = areDatesEqual(start, this.getFirstDate()) || areDatesEqual(due, this.getLastDate());
-    if (!this.fire("visibleperiodchanged", this, start, due, isAtEnd) || this.period !== period) return;
-    this.keepPeriod({ start, due });
-    this.keepHoursInPlace(() => this.setMultiDayScheduleItemsPosition(this.getScheduleItemsDayMask().multi));
+    this.keepHoursInPlace(() => {
+      const isKept = !this.fire("visibleperiodchanged", this, start, due, isAtEnd);
+      // A listener may have given a period of its own.
+      if (isKept || this.period !== period) return;
+      this.keepPeriod({ start, due });
+      this.setMultiDayScheduleItemsPosition(this.getScheduleItemsDayMask().multi);
+    });
   }
 }

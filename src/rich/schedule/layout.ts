@@ -1,6 +1,5 @@
 import { areEqual, diff } from "#core/dates/calendar";
 import type { BitMaskManager } from "#core/values/bitMaskManager";
-import { prefersStillness } from "#screen/animations";
 import { Base } from "#toolkit/classes/base";
 import { createByName } from "#toolkit/classes/registry";
 import { isDate } from "#toolkit/objects";
@@ -154,9 +153,9 @@ export class ScheduleLayout extends Base {
 
   /** The first time that there are any, items appear one after the other. */
   letAppear(this: Schedule, { element: { dom } }: ScheduleItem, order: number): void {
-    if (this.haveItemsAppeared || prefersStillness()) return;
-    const delay = (order + 1) * appearanceStep;
-    dom.animate([{ opacity: 0 }, { opacity: 1 }], { delay, duration: 2 * appearanceStep, fill: "backwards" });
+    if (this.haveItemsAppeared) return;
+    dom.style.animationDelay = `${(order + 1) * appearanceStep}ms`;
+    dom.classList.add("x-appearing");
   }
 
   // When an item changes

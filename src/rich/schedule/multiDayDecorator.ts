@@ -116,6 +116,7 @@ export class MultiDayDecorator extends ScheduleItemDecorator {
     this.component.timeElement.hidden = !isStartCut;
     if (!this.rightElement) {
       this.rightElement = node("span", "x-schedule-item-datetime x-datetime-right");
+      this.rightElement.ariaHidden = "true";
       this.component.bodyElement.append(this.rightElement);
     }
     this.rightElement.textContent = isEndCut ? formatDate(due, "d, D") : "";

@@ -117,8 +117,8 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   isWritingDates = false;
   readonly savings = new Map<unknown, DatesSaving>();
   readonly periodUpdate = new Delay(() => this.updatePeriodOnScrollEnd());
-  /** The days are going to the place where they rest. */
-  isSnapping = false;
+  /** The place in the day list to which the days are going by themselves. */
+  restingDay: number | null = null;
   private dayList: readonly Date[] = [];
   private isRendered = false;
   /** The days, or the records, have changed while they couldn't be drawn. */
@@ -148,12 +148,13 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
     });
     for (const [name, cls, handler] of touches) element.on(name, handler, this, { delegate: cls });
     element.on("tap", (gesture: Gesture) => gesture.stop());
+    // Moved to another column, it would appear again.
+    element.on("animationend", ({ target }: Event) => (target as Element).classList.remove("x-appearing"));
     this.getMultiDayScrollable();
     this.on("painted", "onPainted", this);
     this.on("resize", () => this.updateWidth());
     const scroller = this.getScrollable();
     scroller.on("scroll", "onScroll", this);
-    scroller.on("scrollstart", "onScrollStart", this);
     scroller.on("scrollend", "onScrollEnd", this);
     scroller.element.on("dragstart", "onScrollDragStart", this);
     scroller.element.on("dragend", "onScrollDragEnd", this);
@@ -214,6 +215,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   updatePeriod(period: SchedulePeriod): void {
     if (this.isKeepingPeriod) return;
     this.periodUpdate.cancel();
+    this.restingDay = null;
     this.periodMasks = BitMaskManager.forWidth(this.getVisibleDaysCount());
     const { preRenderedDaysCount } = this;
     const before = typeof preRenderedDaysCount === "function" ? preRenderedDaysCount() : preRenderedDaysCount;

@@ -74,6 +74,8 @@ export class ScheduleItem extends options(Component, {
     const titleElement = node("span", "x-schedule-item-title");
     const bodyElement = node("button", "x-inner", timeElement, titleElement);
     bodyElement.type = "button";
+    // The button's name has it.
+    timeElement.ariaHidden = "true";
     Object.assign(this, { bodyElement, timeElement, titleElement });
     return node("div", "", bodyElement);
   }

@@ -111,16 +111,18 @@ export class MultiDayDecorator extends ScheduleItemDecorator {
     const [first, last] = [this.getMinDate(), this.getMaxDate()];
     const isStartCut = start !== null && due !== null && start < first && due >= first;
     const isEndCut = start !== null && due !== null && due > last && start <= last;
-    const dates = [start, due].map((date) => (date ? formatDate(date, getDateTimeFormat()) : "")).join(" - ");
-    this.component.showTimes(isStartCut ? formatDate(start, "d, D") : "", dates);
-    this.component.timeElement.hidden = !isStartCut;
+    const { timeElement, bodyElement } = this.component;
     if (!this.rightElement) {
       this.rightElement = node("span", "x-schedule-item-datetime x-datetime-right");
-      this.rightElement.ariaHidden = "true";
-      this.component.bodyElement.append(this.rightElement);
+      bodyElement.append(" ", this.rightElement);
     }
-    this.rightElement.textContent = isEndCut ? formatDate(due, "d, D") : "";
+    const [left, right] = [isStartCut ? formatDate(start, "d, D") : "", isEndCut ? formatDate(due, "d, D") : ""];
+    timeElement.textContent = left;
+    timeElement.hidden = !isStartCut;
+    this.rightElement.textContent = right;
     this.rightElement.hidden = !isEndCut;
+    const dates = [start, due].map((date) => (date ? formatDate(date, getDateTimeFormat()) : ""));
+    this.component.setNames(left, right, dates.join(" - "));
   }
 
   override destroy(): void {

@@ -72,10 +72,8 @@ export class ScheduleItem extends options(Component, {
   protected override createElement(): HTMLElement {
     const timeElement = node("span", "x-schedule-item-datetime");
     const titleElement = node("span", "x-schedule-item-title");
-    const bodyElement = node("button", "x-inner", timeElement, titleElement);
+    const bodyElement = node("button", "x-inner", titleElement, " ", timeElement);
     bodyElement.type = "button";
-    // The button's name has it.
-    timeElement.ariaHidden = "true";
     Object.assign(this, { bodyElement, timeElement, titleElement });
     return node("div", "", bodyElement);
   }
@@ -90,10 +88,9 @@ export class ScheduleItem extends options(Component, {
     this.decorator?.updateDateTimeTitle();
   }
 
-  /** Writes its times, and names it to those who can't see where it stands. */
-  showTimes(written: string, times: string): void {
-    this.timeElement.textContent = written;
-    this.bodyElement.ariaLabel = [this.title, times].filter(Boolean).join(", ");
+  /** Names it to those who can't see where it stands; the name begins with what is written on it. */
+  setNames(...names: readonly string[]): void {
+    this.bodyElement.ariaLabel = [this.title, ...names].filter(Boolean).join(", ");
   }
 
   /** Its share of its day's width, in percent. */

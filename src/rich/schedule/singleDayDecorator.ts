@@ -125,8 +125,9 @@ export class SingleDayDecorator extends ScheduleItemDecorator {
   override updateDateTimeTitle(): void {
     const { startDate, dueDate } = this.component;
     const written = `${startDate ? formatDate(startDate, "H:i-") : ""}${dueDate ? formatDate(dueDate, "H:i") : ""}`;
-    this.component.showTimes(written, written);
+    this.component.timeElement.textContent = written;
     this.component.element.dom.setAttribute("time", written);
+    this.component.setNames(written);
   }
 
   override onDateChange(): void {

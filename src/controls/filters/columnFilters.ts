@@ -129,9 +129,14 @@ export function createColumnFilter(name: string, column: FilterColumn): ColumnFi
     case ColumnTypes.datetime:
     case ColumnTypes.time:
       return new RangeFilter(name, DateTimeFilterField.create(picked));
+    case ColumnTypes.guid:
+    case ColumnTypes.image:
+    case ColumnTypes.binary:
+      break;
     default:
-      return null;
+      column.columnType satisfies never;
   }
+  return null;
 }
 
 function createLookup(config: ConfigOf<TextField>, { modelName = null, caption = null }: FilterColumn): Select {

@@ -1,4 +1,4 @@
-import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { byColumnType } from "#core/vocabulary/enums";
 import type { BaseModelClass } from "#data/models/baseModel";
 import type { Field } from "#screen/fields/field";
 import { TextField } from "#screen/fields/textField";
@@ -18,11 +18,10 @@ export interface EditColumn {
 /** The place of the fields in a row. */
 export const editContainerCls = "x-list-item-edit-container";
 
-const editorTypes = new Map<ColumnType | undefined, string>([
-  [ColumnTypes.number, "qvintegerfield"],
-  [ColumnTypes.decimal, "qvfloatfield"],
-  [ColumnTypes.bool, "qvtoggle"],
-]);
+const editorTypes = byColumnType({
+  ...{ number: "qvintegerfield", decimal: "qvfloatfield", bool: "qvtoggle" },
+  ...{ string: null, lookup: null, guid: null, image: null, binary: null, date: null, datetime: null, time: null },
+});
 
 /** A row with a field for each column that can be changed in it. Raises "valuechange" (row, record, column name, value). */
 @published("Quovane.controls.EditListItem", { also: ["Quovane.EditListItem"], type: "qveditlistitem" })

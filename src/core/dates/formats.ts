@@ -1,7 +1,7 @@
 import { decodeLocalizableString, getMonthNames } from "#core/texts/encodedList";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { byColumnType, type ColumnType } from "#core/vocabulary/enums";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { isDate } from "#toolkit/objects";
 import { setDateNames } from "#toolkit/text/dateNames";
@@ -36,11 +36,12 @@ export const { getDateFormat, getTimeFormat, getDateTimeFormat, formatByColumnTy
     },
   });
 
-const formats = new Map<ColumnType, () => string>([
-  [ColumnTypes.date, getDateFormat],
-  [ColumnTypes.datetime, getDateTimeFormat],
-  [ColumnTypes.time, getTimeFormat],
-]);
+const formats = byColumnType({
+  ...{ string: null, number: null, decimal: null, bool: null, lookup: null, guid: null, image: null, binary: null },
+  date: getDateFormat,
+  datetime: getDateTimeFormat,
+  time: getTimeFormat,
+});
 
 /** Whether a column of this type holds a date, a time or both. */
 export function isMomentType(type: unknown): boolean {

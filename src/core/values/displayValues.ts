@@ -1,6 +1,6 @@
-import { formatByColumnType, getDateFormat, getDateTimeFormat, getTimeFormat, isMomentType } from "#core/dates/formats";
+import { formatByColumnType, getDateFormat, getDateTimeFormat, getTimeFormat } from "#core/dates/formats";
 import { text } from "#core/texts/texts";
-import { type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { byColumnType, type ColumnType, DataValueType } from "#core/vocabulary/enums";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { isDate } from "#toolkit/objects";
 import { formatDate } from "#toolkit/text/dates";
@@ -34,6 +34,13 @@ const displays = new Map<unknown, Display>([
   [DataValueType.Boolean, yesOrNo],
 ]);
 
+const modelDisplays = byColumnType<(value: unknown, type: ColumnType) => unknown>({
+  ...{ string: null, number: null, lookup: null, guid: null, image: null, binary: null },
+  bool: yesOrNo,
+  decimal: (value) => getFormattedValue(value, { hideZeroDecimalPlaces: true }),
+  ...{ date: formatByColumnType, datetime: formatByColumnType, time: formatByColumnType },
+});
+
 export const { getTypedValue, getModelTypedValue } = replaceable("Quovane.util.String", {
   /** A value as the user reads it, by its type; types without a form of their own show it as it is. */
   getTypedValue(value: unknown, type?: number | null, options?: DisplayOptions | null): unknown {
@@ -44,8 +51,7 @@ export const { getTypedValue, getModelTypedValue } = replaceable("Quovane.util.S
 
   /** A column's value as the user reads it. */
   getModelTypedValue(type: ColumnType, value: unknown): unknown {
-    if (type === ColumnTypes.bool) return yesOrNo(value);
-    if (type === ColumnTypes.decimal) return getFormattedValue(value, { hideZeroDecimalPlaces: true });
-    return isMomentType(type) ? formatByColumnType(value, type) : value;
+    const display = modelDisplays.get(type);
+    return display ? display(value, type) : value;
   },
 });

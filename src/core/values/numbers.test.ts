@@ -89,6 +89,7 @@ test("values as the user reads them", () => {
     [getModelTypedValue(ColumnTypes.date, new Date(1900, 0, 1)), null],
     [getModelTypedValue(ColumnTypes.decimal, "1200.50"), "1,200.5"],
     [getModelTypedValue(ColumnTypes.number, 1200), 1200],
+    [getModelTypedValue(99 as never, "of a type that only the server knows"), "of a type that only the server knows"],
     [getModelTypedValue(ColumnTypes.bool, 1), "Yes"],
   ];
   for (const [shown, expected] of texts) expect(shown).toBe(expected);

@@ -1,7 +1,7 @@
 import { wordLength } from "#core/values/bitMask";
 import { GUID_EMPTY } from "#core/values/guid";
 import { enter, root } from "#toolkit/classes/registry";
-import { ColumnTypes } from "./data";
+import { byColumnType } from "./data";
 import { QueryExpressionType } from "./queries";
 import { BackgroundSyncModes } from "./runtime";
 import { SyncSteps } from "./synchronization";
@@ -29,13 +29,10 @@ export const constants = {
   /** True in the page that synchronizes in the background. */
   RunInSyncService: Boolean(page.RunInSyncService),
   SupportedExtendedFiltersTypes: [
-    ColumnTypes.string,
-    ColumnTypes.number,
-    ColumnTypes.lookup,
-    ColumnTypes.date,
-    ColumnTypes.datetime,
-    ColumnTypes.bool,
-    ColumnTypes.decimal,
+    ...byColumnType({
+      ...{ string: true, number: true, lookup: true, date: true, datetime: true, bool: true, decimal: true },
+      ...{ guid: null, image: null, binary: null, time: null },
+    }).keys(),
   ],
   /** Bits in one word of a bit mask. */
   MaxNumberExponent: wordLength,

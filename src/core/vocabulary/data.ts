@@ -89,6 +89,18 @@ export const ColumnTypes = enumeration(["Quovane.data.enums.ColumnTypes", "Quova
 });
 export type ColumnType = OneOf<typeof ColumnTypes>;
 
+/**
+ * What belongs to each column type, by its value; `null` says that a type has nothing here. So the compiler names each table
+ * that lacks a new type, as it does each switch whose default is `type satisfies never`. Servers may know further types: these
+ * have nothing in any table, and come to the default.
+ */
+export function byColumnType<T>(
+  entries: Readonly<Record<keyof typeof ColumnTypes, T | null>>,
+): ReadonlyMap<ColumnType | null | undefined, T> {
+  const names = Object.keys(entries) as (keyof typeof ColumnTypes)[];
+  return new Map(names.flatMap((name) => (entries[name] === null ? [] : [[ColumnTypes[name], entries[name]]])));
+}
+
 export const OrderTypes = enumeration(["Quovane.data.enums.OrderTypes", "Quovane.OrderTypes"], {
   ASC: "asc",
   DESC: "desc",

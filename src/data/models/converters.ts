@@ -1,6 +1,6 @@
 import { isEmptyDate } from "#core/dates/calendar";
 import { getDateFormat, getDateTimeFormat } from "#core/dates/formats";
-import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { byColumnType } from "#core/vocabulary/enums";
 import { isDate, isEmpty } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
 import { parseDate } from "#toolkit/text/dates";
@@ -71,16 +71,17 @@ export function convertTime(value: unknown): Date | undefined {
 }
 
 /** The operation of a model class that converts the values of a column type. */
-export const converterNames = new Map<ColumnType, keyof typeof converters>([
-  [ColumnTypes.number, "convertNumber"],
-  [ColumnTypes.lookup, "convertLookup"],
-  [ColumnTypes.date, "convertDate"],
-  [ColumnTypes.guid, "convertGuid"],
-  [ColumnTypes.bool, "convertBool"],
-  [ColumnTypes.decimal, "convertDecimal"],
-  [ColumnTypes.datetime, "convertDateTime"],
-  [ColumnTypes.time, "convertTime"],
-]);
+export const converterNames = byColumnType<keyof typeof converters>({
+  ...{ string: null, image: null, binary: null },
+  number: "convertNumber",
+  lookup: "convertLookup",
+  date: "convertDate",
+  guid: "convertGuid",
+  bool: "convertBool",
+  decimal: "convertDecimal",
+  datetime: "convertDateTime",
+  time: "convertTime",
+});
 
 export const converters = {
   convertGuid,

@@ -3,8 +3,8 @@ import { text } from "#core/texts/texts";
 import { evaluateMacrosValue, ValueMacros } from "#core/values/macros";
 import { settingOf } from "#core/values/systemSettings";
 import {
+  byColumnType,
   type ColumnType,
-  ColumnTypes,
   FilterLogicalOperations,
   ModelColumnDefaultValueTypes,
   valueNamed,
@@ -39,16 +39,14 @@ export function getDefaultValue(model: BaseModelClass, config: DefaultValueConfi
 }
 
 const readDate = (value: string) => parseDateValue(value) ?? undefined;
-const readers = new Map<ColumnType, (value: string) => unknown>([
-  [ColumnTypes.number, (value) => Number.parseInt(value, 10)],
-  [ColumnTypes.decimal, (value) => Number.parseFloat(value)],
-  [ColumnTypes.bool, (value) => value.toLowerCase() === "true"],
-  [ColumnTypes.date, readDate],
-  [ColumnTypes.datetime, readDate],
-  [ColumnTypes.time, readDate],
-  [ColumnTypes.lookup, () => null],
-  [ColumnTypes.binary, () => null],
-]);
+const readers = byColumnType<(value: string) => unknown>({
+  ...{ string: null, guid: null, image: null },
+  number: (value) => Number.parseInt(value, 10),
+  decimal: (value) => Number.parseFloat(value),
+  bool: (value) => value.toLowerCase() === "true",
+  ...{ date: readDate, datetime: readDate, time: readDate },
+  ...{ lookup: () => null, binary: () => null },
+});
 
 export function evaluateDefaultValue(value: string, columnType: ColumnType): unknown {
   const read = readers.get(columnType);

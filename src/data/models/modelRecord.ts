@@ -94,8 +94,7 @@ export class ModelRecord extends RecordModel {
   }
 
   static override getConverter(column: string): Converter | undefined {
-    const type = this.ColumnConfigs?.get(column)?.columnType;
-    const name = type === undefined ? undefined : converterNames.get(type);
+    const name = converterNames.get(this.ColumnConfigs?.get(column)?.columnType);
     return name && ((value) => this[name](value));
   }
 

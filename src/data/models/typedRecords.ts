@@ -25,7 +25,7 @@ interface Values {
 /** A lookup, described by the name of its model, holds the record to which it refers, or the identifier alone. */
 type ValueOf<Type> = Type extends string
   ? BaseModel | string
-  : { [Name in keyof Values]: Types[Name] extends Type ? Values[Name] : never }[keyof Values];
+  : { [Name in Exclude<keyof Types, "lookup">]: Types[Name] extends Type ? Values[Name] : never }[keyof Values];
 
 interface TypedRecord<Columns> extends BaseModel {
   get<Name extends keyof Columns & string>(column: Name): ValueOf<Columns[Name]> | null | undefined;

@@ -185,7 +185,7 @@ test("the small rules", () => {
   expect([dataUtils.getChangeModeByList([1, 4]), dataUtils.getChangeModeByList(undefined)]).toEqual([5, 7]);
   expect(dataUtils.getChangeModeOperations(5)).toEqual({ canCreate: true, canUpdate: false, canDelete: true });
   expect(dataUtils.getChangeModes()).toEqual({ canCreate: true, canUpdate: true, canDelete: true });
-  expect(dataUtils.getDataValueType(ColumnTypes.decimal)).toBe(5);
+  expect([ColumnTypes.decimal, 99 as never].map((type) => dataUtils.getDataValueType(type))).toEqual([5, 1]);
   dataUtils.saveProductInfo({ productInfo: "Product (7.10.3.1) CustomerID = 7" });
   expect(currentUserInfo.productInfo).toBe("Product (7.10.3.1) CustomerID = 7");
   expect(dataUtils.useBatchExport()).toBe(false);

@@ -3,7 +3,7 @@ import { settingsManagerService } from "#core/services/settingsManager";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
 import { bitMask } from "#core/values/bitMask";
-import { ChangeModes, type ColumnType, ColumnTypes, DataValueType } from "#core/vocabulary/enums";
+import { byColumnType, ChangeModes, type ColumnType, DataValueType } from "#core/vocabulary/enums";
 import { queryFilterFactory } from "#data/dataService/filters";
 import type { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import { Filter } from "#data/filters/filter";
@@ -26,18 +26,19 @@ export interface ChangeOperations {
   canDelete: boolean;
 }
 
-const dataValueTypes = new Map<ColumnType, DataValueType>([
-  [ColumnTypes.number, DataValueType.Integer],
-  [ColumnTypes.lookup, DataValueType.Lookup],
-  [ColumnTypes.date, DataValueType.Date],
-  [ColumnTypes.guid, DataValueType.Guid],
-  [ColumnTypes.bool, DataValueType.Boolean],
-  [ColumnTypes.decimal, DataValueType.Float],
-  [ColumnTypes.datetime, DataValueType.DateTime],
-  [ColumnTypes.image, DataValueType.Image],
-  [ColumnTypes.binary, DataValueType.Blob],
-  [ColumnTypes.time, DataValueType.Time],
-]);
+const dataValueTypes = byColumnType({
+  string: DataValueType.Text,
+  number: DataValueType.Integer,
+  lookup: DataValueType.Lookup,
+  date: DataValueType.Date,
+  guid: DataValueType.Guid,
+  bool: DataValueType.Boolean,
+  decimal: DataValueType.Float,
+  datetime: DataValueType.DateTime,
+  image: DataValueType.Image,
+  binary: DataValueType.Blob,
+  time: DataValueType.Time,
+});
 
 /** Chooses proxies, loads records, brings local records up to date, and knows the small rules of the system's data. */
 class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) {

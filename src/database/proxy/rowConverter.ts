@@ -60,9 +60,14 @@ class SqlDataToRecordConverter extends Base {
       case ColumnTypes.image:
       case ColumnTypes.binary:
         return this.convertBinaryValue(value);
+      case ColumnTypes.string:
+      case ColumnTypes.guid:
+      case ColumnTypes.lookup:
+        break;
       default:
-        return value;
+        column.columnType satisfies never;
     }
+    return value;
   }
 
   /**

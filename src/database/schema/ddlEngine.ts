@@ -1,4 +1,4 @@
-import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
+import { byColumnType } from "#core/vocabulary/enums";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { encodeColumnName, encodeName } from "../sql/names";
@@ -19,19 +19,12 @@ const lineBreak = "\r\n";
 class DDLEngine extends Base {
   readonly cascadeDeleteTriggerNameSuffix = "OnCascadeDeleteTrigger";
   /** Decimals are texts, so that no digit is lost. */
-  readonly dataTypesMap: ReadonlyMap<ColumnType, string> = new Map<ColumnType, string>([
-    [ColumnTypes.string, "TEXT"],
-    [ColumnTypes.number, "INTEGER"],
-    [ColumnTypes.lookup, "TEXT"],
-    [ColumnTypes.date, "DATETIME"],
-    [ColumnTypes.guid, "TEXT"],
-    [ColumnTypes.bool, "BOOLEAN"],
-    [ColumnTypes.decimal, "TEXT"],
-    [ColumnTypes.datetime, "DATETIME"],
-    [ColumnTypes.image, "BLOB"],
-    [ColumnTypes.binary, "BLOB"],
-    [ColumnTypes.time, "DATETIME"],
-  ]);
+  readonly dataTypesMap = byColumnType({
+    ...{ string: "TEXT", lookup: "TEXT", guid: "TEXT", decimal: "TEXT" },
+    ...{ number: "INTEGER", bool: "BOOLEAN" },
+    ...{ date: "DATETIME", datetime: "DATETIME", time: "DATETIME" },
+    ...{ image: "BLOB", binary: "BLOB" },
+  });
 
   getExistSql(switchOnExistOperator?: boolean, isNot?: boolean): string {
     if (!switchOnExistOperator) return " ";
@@ -39,8 +32,7 @@ class DDLEngine extends Base {
   }
 
   getColumnDefinition(column: ModelColumnMetadata): string {
-    const type = column.type === null ? undefined : this.dataTypesMap.get(column.type);
-    return `${this.encodeColumn(column)} ${type ?? "TEXT"}`;
+    return `${this.encodeColumn(column)} ${this.dataTypesMap.get(column.type) ?? "TEXT"}`;
   }
 
   generateCreateTableSQL(model: ModelMetadata, ifNotExists?: boolean): string {

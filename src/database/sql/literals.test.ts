@@ -24,6 +24,7 @@ test.each([
   ["a number without a type", 1.5, undefined, 1.5],
   ["a text without a type", "x' OR 1", undefined, "'x'' OR 1'"],
   ["a list without a type", ["x'"], undefined, "'x'''"],
+  ["a value whose type only the server knows", "x' OR 1", 99 as never, "'x'' OR 1'"],
   ["no date", new Date(Number.NaN), datetime, "NULL"],
 ])("%s is written so that it stays a value", (_name, value, type, literal) => {
   expect(sqlValues.convert(value, type)).toBe(literal);

@@ -23,9 +23,13 @@ class ValueToSqlValueConverter extends Base {
       : this.encode(given, type, true);
   }
 
-  private encode(value: unknown, type: ColumnType | null | undefined, encloseWithQuotes: boolean): string | number {
+  private encode(
+    value: unknown,
+    columnType: ColumnType | null | undefined,
+    encloseWithQuotes: boolean,
+  ): string | number {
     if (value === null || value === undefined) return this.nullValue;
-    switch (type) {
+    switch (columnType) {
       case ColumnTypes.string:
         return this.encodeString(String(value), encloseWithQuotes);
       case ColumnTypes.lookup:
@@ -34,7 +38,7 @@ class ValueToSqlValueConverter extends Base {
       case ColumnTypes.date:
       case ColumnTypes.time:
       case ColumnTypes.datetime:
-        return isDate(value) ? this.encodeDate(value, type) : this.encodeString(String(value), true);
+        return isDate(value) ? this.encodeDate(value, columnType) : this.encodeString(String(value), true);
       case ColumnTypes.bool:
         return value ? "1" : "0";
       case ColumnTypes.number:
@@ -44,9 +48,13 @@ class ValueToSqlValueConverter extends Base {
       case ColumnTypes.image:
       case ColumnTypes.binary:
         return this.encodeString(encodeURIComponent(String(value)), true);
+      case null:
+      case undefined:
+        break;
       default:
-        return this.encodeUntyped(value);
+        columnType satisfies never;
     }
+    return this.encodeUntyped(value);
   }
 
   encodeString(text: string, encloseWithQuotes?: boolean): string {

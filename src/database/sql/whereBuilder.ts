@@ -3,6 +3,7 @@ import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
 import { evaluateMacrosValue } from "#core/values/macros";
 import {
+  byColumnType,
   type ColumnType,
   ColumnTypes,
   type ComparisonType,
@@ -76,12 +77,13 @@ function operatorOf(table: Record<string, string>, name: unknown): string {
 }
 
 /** Stored forms that have to be read before they can be compared. */
-const wrappers = new Map<ColumnType | null | undefined, (expression: string) => string>([
-  [ColumnTypes.decimal, (expression) => `CAST(${expression} as REAL)`],
-  [ColumnTypes.date, (expression) => `date(${expression})`],
-  [ColumnTypes.datetime, (expression) => `datetime(${expression})`],
-  [ColumnTypes.time, (expression) => `time(${expression})`],
-]);
+const wrappers = byColumnType<(expression: string) => string>({
+  ...{ string: null, number: null, bool: null, lookup: null, guid: null, image: null, binary: null },
+  decimal: (expression) => `CAST(${expression} as REAL)`,
+  date: (expression) => `date(${expression})`,
+  datetime: (expression) => `datetime(${expression})`,
+  time: (expression) => `time(${expression})`,
+});
 
 /** A column of the surrounding statement, as against a value: only this module makes one. */
 class OuterColumn {

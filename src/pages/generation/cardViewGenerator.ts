@@ -243,9 +243,14 @@ export class CardViewGenerator extends options(Base, {
         return this.generateDateTimeField(column);
       case ColumnTypes.bool:
         return this.generateToggleField(column);
+      case ColumnTypes.guid:
+      case ColumnTypes.image:
+      case ColumnTypes.binary:
+        break;
       default:
-        return {};
+        column.modelColumnConfig.columnType satisfies never;
     }
+    return {};
   }
 
   // Fields

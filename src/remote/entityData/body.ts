@@ -44,9 +44,17 @@ function writeColumn(value: unknown, { columnType, modelName }: ColumnConfig): u
     case ColumnTypes.datetime:
     case ColumnTypes.time:
       return writeMoment(columnType, value);
+    case ColumnTypes.string:
+    case ColumnTypes.number:
+    case ColumnTypes.bool:
+    case ColumnTypes.guid:
+    case ColumnTypes.image:
+    case ColumnTypes.binary:
+      break;
     default:
-      return value ?? null;
+      columnType satisfies never;
   }
+  return value ?? null;
 }
 
 /** A lookup's value: a record, or its identifier. */

@@ -242,6 +242,7 @@ export class Select extends options(PickedField, {
     if (given instanceof BaseStore) return given;
     const store = BaseStore.create({
       model: this.modelName,
+      purpose: "offer",
       ...this.storeDefaults,
       ...(isPlainObject(given) ? given : {}),
       autoLoad: false,

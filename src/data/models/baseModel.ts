@@ -4,7 +4,6 @@ import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection, type ModelCollectionConfig } from "#data/queries/modelCollection";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { lookupCacheService } from "#data/services/lookupCache";
-import { modelCacheService } from "#data/services/modelCache";
 import { run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
@@ -79,7 +78,7 @@ export class BaseModel extends SavedRecord {
     const { models, columnNames, filters } = lookups;
     ModelCollection.load({
       ...oneQueryForEachModel(lookups),
-      proxy: modelCacheService().isEnabled() ? proxyChoice().getOfflineProxy() : null,
+      proxy: proxyChoice().getSimpleLookupProxy(),
       ...config,
       success: (result) => {
         for (const [place, name] of columnNames.entries()) {

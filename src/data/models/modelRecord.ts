@@ -2,6 +2,8 @@ import { genGuid } from "#core/values/guid";
 import { ColumnTypes, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOperation";
+import { askDevice, type DeviceRead, type Purpose } from "#data/proxies/deviceOrServer";
+import { readFrom } from "#data/proxies/firstLook";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { find, root } from "#toolkit/classes/registry";
@@ -11,12 +13,13 @@ import { modelOption } from "#toolkit/records/fields";
 import type { DataProxy } from "#toolkit/records/proxy";
 import { type RecordAnswers, RecordModel } from "#toolkit/records/record";
 import type { Store } from "#toolkit/records/store";
+import type { BaseModelClass } from "./baseModel";
 import type { ColumnConfigs } from "./columns";
 import { converterNames, converters, isRecord } from "./converters";
 import { modelSettings } from "./modelSettings";
 
 export type LoadOneConfig = RecordAnswers &
-  DataOperationConfig & { proxyType?: ProxyType | null; proxy?: string | null };
+  DataOperationConfig & { proxyType?: ProxyType | null; proxy?: string | null; purpose?: Purpose };
 
 /** A record with typed columns, lookups among them, and what its model class knows about them. */
 export class ModelRecord extends RecordModel {
@@ -228,12 +231,19 @@ export class ModelRecord extends RecordModel {
 
   /** Reads the record with the identifier; without one, the first that the filters select. */
   static override load(id: unknown, config?: LoadOneConfig | null, scope?: unknown): void {
-    const { proxyType, proxy, queryConfig, params } = config ?? {};
-    const name = proxyType ? proxyChoice().getProxyByType(proxyType) : proxy || this.getReadProxy(queryConfig);
-    if (name) this.setProxy(name);
+    const { proxyType, proxy, purpose = "read", queryConfig, params } = config ?? {};
     const byId = id ? { filters: this.createPrimaryColumnFilter(id) } : {};
     const given = id ? { [this.PrimaryColumnName ?? "Id"]: id } : {};
-    super.load(id || null, { ...config, limit: 1, ...byId, params: { ...params, ...given } }, scope);
+    const request = { ...config, limit: 1, ...byId, params: { ...params, ...given } };
+    const named = proxyType ? proxyChoice().getProxyByType(proxyType) : proxy;
+    const byMode = named || this.getReadProxy(queryConfig);
+    const read = (device: DeviceRead | null) => {
+      const name = device?.proxy ?? byMode;
+      if (name) this.setProxy(name);
+      super.load(id || null, device ? { ...request, hasGaps: device.hasGaps } : request, scope);
+    };
+    const wanted = { model: this as unknown as BaseModelClass, queryConfig, filters: request.filters as Filter | null };
+    readFrom(named ? null : askDevice(purpose, byMode, [wanted]), { ...request, scope: scope ?? request.scope }, read);
   }
 
   /** A new record with the same values and details, without changes. */

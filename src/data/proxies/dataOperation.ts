@@ -18,6 +18,8 @@ export interface DataOperationConfig extends OperationConfig {
   queryConfigs?: QueryConfig[];
   /** What such a read found: a store for each model name. */
   multipleModelsResult?: KeyedCollection<Store> | null;
+  /** Of some records that are read the device may have only the names: what is empty there is unknown. */
+  hasGaps?: boolean;
   /** Paging by the last identifier read; present but empty for the first page. */
   skipToken?: string | null;
   isCancelable?: boolean;

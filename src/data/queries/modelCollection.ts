@@ -2,6 +2,8 @@ import type { Exception } from "#core/failures/exception";
 import type { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { DataOperation, type DataOperationConfig } from "#data/proxies/dataOperation";
+import { askDevice, type DeviceRead, type Purpose } from "#data/proxies/deviceOrServer";
+import { readFrom } from "#data/proxies/firstLook";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -17,6 +19,8 @@ export interface ModelCollectionConfig {
   queryConfigs: QueryConfig[];
   filters?: (Filter | null | undefined)[] | null;
   proxy?: string | null;
+  /** What the records are for, which tells where to read unless a proxy is given. */
+  purpose?: Purpose;
   skip?: number;
   top?: number;
   skipToken?: string | null;
@@ -48,10 +52,17 @@ export class ModelCollection extends Base {
       cancelled,
       scope,
     } as DataOperationConfig);
-    const proxy = createProxy(config.proxy || proxyChoice().getProxyName() || proxyChoice().getOfflineProxy(), null);
-    proxy.read(operation, () => {
-      if (operation.successful) run(success, scope, [operation.config.multipleModelsResult]);
-      else run(failure, scope, [operation.getError()]);
+    const byMode = config.proxy || proxyChoice().getProxyName() || proxyChoice().getOfflineProxy();
+    const read = (device: DeviceRead | null) => {
+      if (device) operation.config.hasGaps = device.hasGaps;
+      createProxy(device?.proxy ?? byMode, null).read(operation, () => {
+        if (operation.successful) run(success, scope, [operation.config.multipleModelsResult]);
+        else run(failure, scope, [operation.getError()]);
+      });
+    };
+    const wanted = models.map((model, place) => {
+      return { model, queryConfig: queryConfigs[place], filters: filters?.[place] };
     });
+    readFrom(config.proxy ? null : askDevice(config.purpose ?? "read", byMode, wanted), operation.config, read);
   }
 }

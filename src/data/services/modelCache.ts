@@ -1,7 +1,5 @@
-import { serverReach } from "#data/application/serverReach";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { Connection } from "#device/facades/connection";
 import { service } from "#toolkit/classes/service";
 
 /** Knows which records of one model are kept; the pages that show them ask it. */
@@ -32,6 +30,11 @@ export interface ModelCacheService {
   isEnabledForModel(modelName: string): boolean;
   /** None for a model that isn't kept. The details of a record have a manager for each record. */
   getManager(modelName: string, parent?: { modelName: string; recordId: unknown }): ModelCacheManager | null;
+  /**
+   * The columns that are known of kept records: of a model, or of the details whose column refers to a record. None where these
+   * aren't kept whole with it.
+   */
+  getKeptColumns(modelName: string, owner?: { modelName: string; column: string }): readonly string[] | null;
   /** Whether it keeps what the user has opened lately. */
   isRecentManager(manager: ModelCacheManager): boolean;
 }
@@ -42,16 +45,10 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-/**
- * Where records of the server are kept, the device is asked for them, and keeps what is new, while there is no connection or
- * the server doesn't answer. Only lists ask the server whenever there is a connection: so it is found again.
- */
-export const isDeviceAsked = (): boolean =>
-  modelCacheService().isEnabled() && (!Connection.isOnline() || serverReach.isLost());
-
 export const modelCacheService = service("Quovane.core.ModelCache", {
   isEnabled: () => false,
   isEnabledForModel: () => false,
   getManager: () => null,
+  getKeptColumns: () => null,
   isRecentManager: () => false,
 });

@@ -1,12 +1,13 @@
 import type { Exception } from "#core/failures/exception";
 import { InvalidParameterException } from "#core/failures/exceptions";
 import { Cloneable } from "#core/serializing/cloneable";
-import { ModelEvents, type ProxyType } from "#core/vocabulary/enums";
+import { ModelEvents, ProxyType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import type { BaseProxy } from "#data/proxies/baseProxy";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
+import { isDeviceAlone, type Purpose } from "#data/proxies/deviceOrServer";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { run } from "#toolkit/answer";
@@ -47,6 +48,8 @@ export class BaseStore extends options(mix(Store, Cloneable), {
   filters: null as Filter | null,
   /** Fixes the kind of proxy, of the records read too. */
   proxyType: null as ProxyType | null,
+  /** "offer": while the server can't be asked, what the device has will do. */
+  purpose: "show" as Exclude<Purpose, "read">,
   /** Whether the proxy is chosen anew before each load. */
   autoSetProxy: true,
   /** Leaves inactive records out where the model has them. */
@@ -54,6 +57,9 @@ export class BaseStore extends options(mix(Store, Cloneable), {
   /** Filters of the server's data service that travel beside the filter tree. */
   queryFilters: null as unknown,
 }) {
+  /** Whether the store reads the device only because it can't ask the server. */
+  private isStandIn = false;
+
   override getModel(): BaseModelClass | null {
     return super.getModel() as BaseModelClass | null;
   }
@@ -107,7 +113,19 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     return { ...super.getCloneConfig(), autoSetProxy, proxy: this.getProxy().clone() };
   }
 
+  protected updatePurpose(): void {
+    this.followServer();
+  }
+
+  private followServer(): void {
+    const isStandIn = this.purpose === "offer" && isDeviceAlone();
+    if (isStandIn === this.isStandIn || (isStandIn && !this.getAutoSetProxy())) return;
+    this.isStandIn = isStandIn;
+    this.setConfig({ proxyType: isStandIn ? ProxyType.Offline : null });
+  }
+
   setReadProxy(config: DataLoadConfig): void {
+    this.followServer();
     if (this.getAutoSetProxy() && config.setProxyByOnlineMode !== false) this.setProxyByOnlineMode(config.queryConfig);
   }
 

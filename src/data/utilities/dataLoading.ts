@@ -2,15 +2,18 @@ import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import type { ProxyType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
-import type { BaseModel } from "#data/models/baseModel";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { RecordNamed } from "#data/models/typedRecords";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
+import { askDevice, type DeviceRead, type Purpose } from "#data/proxies/deviceOrServer";
+import { readFrom } from "#data/proxies/firstLook";
+import { proxyChoice } from "#data/proxies/proxyChoice";
 import { type OrderColumn, QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
 import { promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
-import { createByName } from "#toolkit/classes/registry";
+import { createByName, find } from "#toolkit/classes/registry";
 import type { LoadCallback } from "#toolkit/records/store";
 
 export interface DataRequest extends DataOperationConfig {
@@ -22,6 +25,8 @@ export interface DataRequest extends DataOperationConfig {
   /** A proxy, or a kind of proxy, in place of the one that the mode asks for. */
   proxy?: string | null;
   proxyType?: ProxyType | null;
+  /** What the records are for, which tells where to read unless a proxy is given. */
+  purpose?: Purpose;
   onlineProxy?: string | null;
   expandLookupColumns?: boolean | null;
   /** All records unless given. */
@@ -46,8 +51,8 @@ export interface RecordRequest
 /** Loads records through stores that nobody keeps. */
 export class DataLoading extends Base {
   loadStore(config: DataRequest, callback: LoadCallback): void {
-    const { modelName, columns, orderByColumns, filters, proxy, proxyType, onlineProxy, expandLookupColumns } = config;
-    const autoSetProxy = !proxy && !proxyType;
+    const { modelName, columns, orderByColumns, filters, onlineProxy, expandLookupColumns, purpose = "read" } = config;
+    const autoSetProxy = !config.proxy && !config.proxyType;
     const queryConfig = QueryConfig.create({
       modelName,
       autoSetProxy,
@@ -56,15 +61,7 @@ export class DataLoading extends Base {
     });
     if (onlineProxy) queryConfig.onlineProxy = onlineProxy;
     if (typeof expandLookupColumns === "boolean") queryConfig.expandLookupColumns = expandLookupColumns;
-    const settings = {
-      model: modelName,
-      pageSize: config.pageSize || AllRecords,
-      autoSetProxy,
-      ...(proxy ? { proxy } : { proxyType: proxyType ?? null }),
-    };
-    const { storeClassName } = config;
-    const store = storeClassName ? createByName<BaseStore>(storeClassName, settings) : BaseStore.create(settings);
-    const { isCancelable, autoDestroy, cancellationId, suppressRequestEvents, scope } = config;
+    const { storeClassName, isCancelable, autoDestroy, cancellationId, suppressRequestEvents, scope } = config;
     const request = {
       isCancelable,
       autoDestroy,
@@ -74,8 +71,21 @@ export class DataLoading extends Base {
       filters,
       callback,
       cancelled: () => run(config.cancelled, scope, []),
+    } as DataOperationConfig;
+    const load = (device: DeviceRead | null) => {
+      const proxy = device?.proxy ?? config.proxy;
+      const settings = {
+        model: modelName,
+        pageSize: config.pageSize || AllRecords,
+        autoSetProxy: autoSetProxy && !device,
+        ...(proxy ? { proxy } : { proxyType: config.proxyType ?? null }),
+      };
+      const store = storeClassName ? createByName<BaseStore>(storeClassName, settings) : BaseStore.create(settings);
+      store.load({ ...request, ...(device && { hasGaps: device.hasGaps }) } as Parameters<BaseStore["load"]>[0]);
     };
-    store.load(request as DataOperationConfig as Parameters<BaseStore["load"]>[0]);
+    const model = autoSetProxy ? find<BaseModelClass>(modelName) : undefined;
+    const byMode = model ? proxyChoice().getProxyName(queryConfig, model) : null;
+    readFrom(model ? askDevice(purpose, byMode, [{ model, queryConfig, filters }]) : null, request, load);
   }
 
   loadRecords(config: RecordsRequest): void {

@@ -275,6 +275,9 @@ export class OfflineReader extends BaseProxy {
 
   convertSqlDataToRecord(row: Row, queryConfig: QueryConfig, columnMap: ColumnMap): BaseModel {
     const record = rowConverter.convert(row, queryConfig, columnMap);
+    if (this.operation?.config.hasGaps) {
+      for (const [column, value] of Object.entries(record.data)) if (value === null) record.data[column] = undefined;
+    }
     record.commit();
     return record;
   }

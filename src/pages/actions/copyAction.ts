@@ -2,11 +2,11 @@ import { openEditPage } from "#core/application/pageOpening";
 import { type ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import { ActionIcons, ChangeModes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
+import { readAgain } from "#data/utilities/readAgain";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { readAgain } from "../defaults/reading";
 import { ActionBase } from "./action";
 
 interface CopyData {

@@ -4,13 +4,13 @@ import { ActionIcons, ChangeModes } from "#core/vocabulary/pages";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
+import { readAgain } from "#data/utilities/readAgain";
 import { section } from "#sdk/section";
 import { promised } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
 import { type EvaluatedColumn, evaluateColumns, type Values } from "../defaults/evaluatedColumns";
-import { readAgain } from "../defaults/reading";
 import { ActionBase, type ActionCondition, type ActionSettings } from "./action";
 
 interface MeetingSettings extends ActionSettings {

@@ -8,14 +8,18 @@ import { ValueMacros } from "#core/values/macros";
 import { PageTypes } from "#core/vocabulary/pages";
 import { ApplicationMode } from "#core/vocabulary/runtime";
 import { applicationUtils } from "#data/application/applicationUtils";
-import { serverReach } from "#data/application/serverReach";
+import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { router } from "#device/router/router";
 import { recordPage } from "#sdk/recordPage";
+import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
 import { id, smallCompany } from "../../../dev/server/tests/smallCompany";
-import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+import { kept, pageSides, startBothSides, workIn } from "../../../tests/bothSides";
 import { DefaultValuesLoader } from "../defaults/defaultValuesLoader";
 import type { PageHistoryItem } from "../navigation/pageHistoryItem";
 import { pageNavigator } from "../navigation/pageNavigator";
@@ -64,8 +68,12 @@ async function execute(config: object, record: BaseModel, data?: object): Promis
   return steps;
 }
 
-const find = async (modelName: string, number: number) =>
-  (await dataUtils.load({ modelName, filters: null })).find((record) => record.getId() === id(number)) as BaseModel;
+/** A record as a page has read it. */
+const find = (modelName: string, number: number) =>
+  promised<BaseModel>((answers) => {
+    const queryConfig = applicationConfig.getRecordQueryConfig(modelName, true);
+    modelUtils.getClass(modelName)?.load(id(number), { queryConfig, ...answers });
+  });
 const named = (values: Record<string, unknown> = {}) =>
   Object.fromEntries(
     Object.entries(values).map(([name, value]) => [name, (value as BaseModel | null)?.data?.Name ?? value]),
@@ -74,12 +82,15 @@ const named = (values: Record<string, unknown> = {}) =>
 let client: Awaited<ReturnType<typeof startBothSides>>;
 beforeAll(async () => {
   const models = smallCompany.models.map((model) => ({ ...model, useRecordDeactivation: false }));
-  client = await startBothSides({ ...smallCompany, models }, "UTC");
+  const copied = ["SysImage", "Account", "Contact", "ContactCommunication"];
+  client = await startBothSides({ ...smallCompany, models }, "UTC", copied);
   currentUserInfo.userId = id(901);
   applyTexts({ "Own.Meeting": "Meeting:" });
   const shown = ["Name", "Account", "Age", "Account.Name", "ModifiedOn"];
   const columns = shown.map((name) => ({ name }));
   recordPage.addColumnSet("Contact", { name: "main", isPrimary: true }, columns);
+  const numbers = { modelName: "ContactCommunication", primaryKey: "Id", foreignKey: "Contact" };
+  recordPage.addEmbeddedDetail("Contact", { name: "Numbers", ...numbers }, [{ name: "Number" }]);
   for (const name of ["Name", "Account", "ModifiedOn", "Owner"]) {
     const column = client.models.Contact?.ColumnConfigs.get(name);
     if (column) column.isValueCloneable = true;
@@ -91,7 +102,7 @@ beforeEach(() => {
   isSure = true;
 });
 
-describe.each(sides)("%s", (_place, mode) => {
+describe.each(pageSides)("%s", (_place, mode) => {
   beforeEach(() => workIn(mode));
 
   test("a copy begins with what another record may have, too", async () => {
@@ -101,6 +112,15 @@ describe.each(sides)("%s", (_place, mode) => {
     expect([copy.phantom, copy.getId() === ben.getId(), copy.isModified("Age")]).toEqual([true, false, false]);
     expect(named(copy.data)).toMatchObject({ Name: "Ben Smith", Account: "beta & Söhne" });
     expect([copy.isModified("ModifiedOn"), copy.isModified("Owner")]).toEqual([false, false]);
+  });
+
+  test("numbers are offered that belong to the record, and records to choose from", async () => {
+    const filters = Filter.group([{ property: "Contact", value: id(2) }]);
+    const numbers = await dataUtils.load({ modelName: "ContactCommunication", columns: ["Number"], filters });
+    expect(numbers.map((row) => row.get("Number"))).toEqual(["+44 1"]);
+    const store = BaseStore.create({ model: "Account", purpose: "offer" });
+    await new Promise((callback) => store.load({ callback }));
+    expect(store.getRange().map((row) => row.get("Name"))).toEqual(["Alpha", "beta & Söhne"]);
   });
 
   test("a meeting begins with what its record says, which counts more than what the configuration gives", async () => {
@@ -160,6 +180,7 @@ describe.each(sides)("%s", (_place, mode) => {
 
 describe("a record is deleted", () => {
   beforeAll(() => {
+    workIn(ApplicationMode.Online);
     const note = (step: string) => (config?: { action: string } | null) => void steps.push([step, config?.action]);
     vi.spyOn(router, "back").mockImplementation(() => void steps.push("back"));
     vi.spyOn(pageNavigator, "markPreviousPagesAsDirty").mockImplementation(note("mark"));
@@ -221,12 +242,10 @@ describe("a record is deleted", () => {
 });
 
 test("while the server is out of reach, a copy has what was read last, not what the device has of old", async () => {
-  workIn(ApplicationMode.Online);
+  workIn(kept);
   const ben = await find("Contact", 2);
   ben.set("Name", "Benjamin");
   ben.commit();
-  define("Quovane.core.ModelCache", { singleton: true, isEnabled: () => true });
-  serverReach.note(503);
   await execute({ actionClassName: "Quovane.ActionCopy" }, ben);
   expect(named((opened.newRecord as BaseModel).data)).toMatchObject({ Name: "Benjamin", Account: "beta & Söhne" });
 });

@@ -1,11 +1,10 @@
-import { ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
+import { findAgain } from "#data/utilities/readAgain";
 import { type Answers, answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { type EvaluatedColumn, evaluateColumns, type Values } from "./evaluatedColumns";
-import { findAgain } from "./reading";
 
 /** What the configuration of a detail says of its new records. */
 interface DetailDefaults {
@@ -46,11 +45,6 @@ export class DefaultValuesLoader extends Base {
       Object.fromEntries(sources.map((column, place) => [names[place], parentRecord.get(column) || read.get(column)]));
     const missing = sources.filter((column) => !parentRecord.get(column));
     if (missing.length === 0) return valuesFrom(parentRecord);
-    return readColumns(parentRecord, missing).then((read) => valuesFrom(read ?? parentRecord));
+    return findAgain(parentRecord, { columns: missing }).then((read) => valuesFrom(read ?? parentRecord));
   }
-}
-
-/** The device is asked first; what isn't kept there may be at the server. */
-async function readColumns(record: BaseModel, columns: readonly string[]): Promise<BaseModel | undefined> {
-  return (await findAgain(record, { columns, proxyType: ProxyType.Offline })) ?? findAgain(record, { columns });
 }

@@ -3,10 +3,8 @@ import { BaseModel, type BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { createMissingRecord, oneQueryForEachModel } from "#data/models/defaultValues";
 import { modelUtils } from "#data/models/modelUtils";
-import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { isDeviceAsked } from "#data/services/modelCache";
 import { promised } from "#toolkit/answer";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { isEmpty, isPlainObject } from "#toolkit/objects";
@@ -62,9 +60,14 @@ async function readRecords(wanted: readonly Wanted[], cancellationId?: string | 
     queryConfigs: wanted.map(({ lookup }) => queryOfNames(lookup)),
     filters: wanted.map(({ lookup, id }) => lookup.createPrimaryColumnFilter(id)),
   });
-  const proxy = isDeviceAsked() ? proxyChoice().getOfflineProxy() : null;
   const found = await promised<KeyedCollection<Store>>((answers) =>
-    ModelCollection.load({ ...query, proxy, isCancelable: true, cancellationId: cancellationId ?? null, ...answers }),
+    ModelCollection.load({
+      ...query,
+      purpose: "offer",
+      isCancelable: true,
+      cancellationId: cancellationId ?? null,
+      ...answers,
+    }),
   );
   const recordOf = ({ lookup, id }: Wanted) =>
     found.get(lookup.getName())?.getById(id) ?? createMissingRecord(lookup, id);

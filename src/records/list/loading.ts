@@ -11,6 +11,7 @@ import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { DataOperation } from "#data/proxies/dataOperation";
+import { findListSource } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
@@ -145,12 +146,15 @@ export class ListLoading extends Base {
   }
 
   /** Whether the records that are kept on the device are enough for what the list shows. */
-  async decideOverCache(this: ListPage, isServerLost = !Connection.isOnline()): Promise<boolean> {
-    const manager = this.getDataCacheManager();
-    const isCached = (await manager?.getIsCached()) === true;
-    this.mayLackRecords = manager !== null && !isCached && this.isDetail() && isServerLost;
-    if (!manager || (!isCached && !this.isDetail())) return false;
-    return isServerLost || manager.getIsCachedWithFilters(this.getFilters() ?? this.getQueryFilters());
+  async decideOverCache(this: ListPage, hasFailed?: boolean): Promise<boolean> {
+    const { isOnDevice, mayLack } = await findListSource({
+      manager: this.getDataCacheManager(),
+      isDetail: this.isDetail(),
+      hasFailed,
+      getFilters: () => this.getFilters() ?? this.getQueryFilters(),
+    });
+    this.mayLackRecords = mayLack;
+    return isOnDevice;
   }
 
   /** Sends what was changed on the device; the list doesn't wait for it. */

@@ -8,7 +8,7 @@ import type { CardViewMode } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { isDeviceAsked } from "#data/services/modelCache";
+import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { BaseModelPage } from "#pages/base/baseModelPage";
@@ -22,7 +22,6 @@ import type { RulesPage } from "#sdk/rules/page";
 import type { BusinessRulesManager } from "#sdk/rules/rulesManager";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
-import { modelCache } from "#sync/caches/modelCache";
 import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
@@ -190,6 +189,7 @@ export class BaseRecordPage
       cancellationId: this.getCancellationId(),
       queryConfig: this.queryConfig?.clone(),
       proxyType: this.getProxyType(),
+      purpose: "show",
       scope: this,
       success: turn.only((record?: BaseModel) => {
         performanceCounter.stop(this.getLoadDataCounterKey());
@@ -274,18 +274,9 @@ export class BaseRecordPage
   // Kept records
 
   override async computeUseCache(): Promise<void> {
+    const record = { modelName: this.getModelName(), recordId: this.getRecordId(), isDetail: this.isDetail() };
     const turn = new Turns(this).begin();
-    this.setUseCache(await turn.wait(this.isKept()));
-  }
-
-  private async isKept(): Promise<boolean> {
-    const recordId = this.getRecordId();
-    const manager = this.getDataCacheManager();
-    let isCached = Boolean(manager && recordId) && (await manager?.getIsRecordCached(recordId)) === true;
-    if (manager && recordId && !isCached && this.isDetail() && isDeviceAsked()) {
-      isCached = (await modelCache.getManager(this.getModelName())?.getIsRecordCached(recordId)) === true;
-    }
-    return isCached;
+    this.setUseCache(await turn.wait(isRecordOnDevice(record, this.getDataCacheManager())));
   }
 
   override setUseCache(useCache: boolean): void {

@@ -1,15 +1,13 @@
 import type { ColumnSet } from "#controls/record/columnSet";
 import type { RecordField } from "#controls/record/fields";
 import { openEditPage } from "#core/application/pageOpening";
-import { type CardViewMode, ProxyType } from "#core/vocabulary/enums";
+import type { CardViewMode } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
-import { isDeviceAsked } from "#data/services/modelCache";
 import type { BaseStore } from "#data/stores/baseStore";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
-import { modelCache } from "#sync/caches/modelCache";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
 import { detailsOf } from "./embeddedDetails";
@@ -88,7 +86,7 @@ export class RecordFields extends Base {
 
   /** Without a connection a lookup offers what is kept on the device. */
   onLookupStoreBeforeLoad(this: BaseRecordPage, _field: RecordField, store: BaseStore): void {
-    if (modelCache.isEnabled()) store.setConfig({ proxyType: isDeviceAsked() ? ProxyType.Offline : null });
+    store.setConfig({ purpose: "offer" });
   }
 
   /** A record that the user adds from a lookup becomes the lookup's value. */

@@ -6,8 +6,9 @@ import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
+import { findSubstitute } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { isDeviceAsked, type ModelCacheManager } from "#data/services/modelCache";
+import type { ModelCacheManager } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
@@ -113,7 +114,7 @@ export class RecordSaving extends Base {
    */
   keepIfNew(this: BaseRecordPage, { modelName, phantom }: BaseModel): ModelCacheManager | null {
     if (!phantom) return null;
-    const keeper = this.isDetail() && isDeviceAsked() ? modelCache.getManager(modelName) : null;
+    const keeper = this.isDetail() ? findSubstitute(modelName) : null;
     if (keeper || this.shouldPutToCache()) this.setUseCache(true);
     return keeper;
   }

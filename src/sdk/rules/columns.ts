@@ -1,12 +1,10 @@
 import type { Exception } from "#core/failures/exception";
-import { ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { ColumnConfig } from "#data/models/columns";
 import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { isDeviceAsked } from "#data/services/modelCache";
 import { promised } from "#toolkit/answer";
 
 /** What the model says of a column, also where the lookups on its path are empty. */
@@ -32,7 +30,7 @@ export function readLookup(record: BaseModel, column: string, columns: string[])
     model?.load(plainValue(record.get(column)), {
       ...answers,
       queryConfig: QueryConfig.create({ modelName: model.getName(), columns }),
-      proxyType: isDeviceAsked() ? ProxyType.Offline : null,
+      purpose: "offer",
       isCancelable: true,
       failure: (_: unknown, operation: DataOperation) => answers.failure(operation.getError() as Exception),
     }),

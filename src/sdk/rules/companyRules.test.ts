@@ -1,11 +1,14 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { ProxyType } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
 import { company } from "../../../dev/server/company";
-import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+import { pageSides, startBothSides, workIn } from "../../../tests/bothSides";
 import { behaviour } from "../behaviour";
 import { BusinessRulesManager } from "./rulesManager";
 import { PlainPage } from "./tests/plainPage";
@@ -23,12 +26,17 @@ beforeAll(async () => {
 });
 afterAll(() => client.close());
 
-describe.each(sides)("the company's rules %s", (_, mode) => {
+describe.each(pageSides)("the company's rules %s", (_, mode) => {
   beforeAll(() => workIn(mode));
 
   const find = async (modelName: string, name: string, columns: string[] = []) => {
-    const records = await dataUtils.load({ modelName, columns: ["Name", ...columns] });
-    return records.find((record) => record.get("Name") === name) as BaseModel;
+    const proxyType = ProxyType.Offline;
+    const filters = Filter.create({ property: "Name", value: name });
+    const [known] = await dataUtils.load({ modelName, columns: ["Name"], filters, proxyType });
+    const queryConfig = QueryConfig.create({ modelName, columns: ["Name", ...columns] });
+    return promised<BaseModel>((answers) =>
+      known?.self.load(known.getId(), { queryConfig, purpose: "offer", ...answers }),
+    );
   };
 
   /** A record on a plain page, with its rules. */

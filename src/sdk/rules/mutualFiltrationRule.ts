@@ -2,7 +2,6 @@ import { ODataItemNotFoundException } from "#core/failures/exceptions";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
-import { isDeviceAsked } from "#data/services/modelCache";
 import { answer } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -146,16 +145,14 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
 
   /**
    * Answers what the record of a lookup refers to, by column. Where that record can't be read, it is what the lookup holds
-   * of it, or undefined: nobody knows, and what was chosen stays.
+   * of it. Undefined: nobody knows, and what was chosen stays.
    */
   private async readParents(column: string, parents: readonly Neighbour[]): Promise<(connectedBy: string) => unknown> {
     const columns = parents.map(({ connectedBy }) => connectedBy);
-    // Of many records the device keeps only the names.
-    const empty = isDeviceAsked() ? undefined : null;
     const read = await readLookup(this.record, column, columns).catch((error) => {
       if (!(error instanceof ODataItemNotFoundException)) throw error;
     });
-    if (read) return (name) => read.get(name) ?? empty;
+    if (read) return (name) => read.get(name);
     const held = this.record.get(column);
     return (name) => (isRecord(held) ? (held.get(name) ?? undefined) : undefined);
   }

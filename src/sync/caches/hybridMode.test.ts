@@ -55,6 +55,33 @@ test("what the user has opened is there without a connection, and what is saved 
   expect(client.context.uncaught).toEqual([]);
 });
 
+test("whoever reads a kept record, or what is kept with it, needs no connection; of other records the names are there", async () => {
+  await client.call(open, "Contact", id(2));
+  phone.connection("none");
+  const read = (modelName: string, column: string, property: string, number: number, purpose?: string) =>
+    client.call(
+      async ({ DataUtils, Filter }: any, { column, filter, ...query }: any) => {
+        const filters = Filter.group([filter]);
+        const rows = await DataUtils.load({ ...query, columns: [column], filters }).catch(
+          (exception: any) => exception.self.name,
+        );
+        if (!Array.isArray(rows)) return rows;
+        return rows.map((row: any) => (row.isColumnValueLoaded(column) ? row.get(column) : "unknown"));
+      },
+      { modelName, column, filter: { property, value: id(number) }, purpose },
+    );
+  const lost = "NoInternetConnectionException";
+  expect(await read("Contact", "Name", "Id", 2)).toEqual(["Ben Smith"]);
+  expect(await read("Activity", "Title", "Contact", 2)).toEqual(["call back"]);
+  expect(await read("ContactCommunication", "Number", "Contact", 2)).toEqual(["+44 1"]);
+  expect(await read("ContactCommunication", "Number", "Contact", 1)).toBe(lost);
+  expect(await read("Contact", "Name", "Owner", 2)).toBe(lost);
+  expect(await read("Contact", "Age", "Id", 2)).toBe(lost);
+  expect(await read("Account", "Name", "Id", 102)).toBe(lost);
+  expect(await read("Account", "Name", "Id", 102, "offer")).toEqual(["beta & Söhne"]);
+  expect(await read("Account", "Amount", "Id", 102, "offer")).toEqual(["unknown"]);
+});
+
 test("what is kept becomes what the server has, except where the user's changes wait", async () => {
   await client.call(open, "Contact", id(4));
   // It has no account; pictures belong to no contact.

@@ -14,7 +14,6 @@ import type { StatementResult } from "#database/executor";
 import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { encodeName } from "#database/sql/names";
-import { details } from "#sdk/details";
 import { type AssociationConfig, applicationConfig } from "#structure/applicationConfig";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { answer, isSilence, promised, run } from "#toolkit/answer";
@@ -28,10 +27,7 @@ import { neededRecordsSql } from "../changeLog/neededRecords";
 import type { QueuedConfig } from "../queue/queueItem";
 import type { OperationConfig } from "../queue/syncManager";
 import { syncManager } from "../queue/syncManager";
-import { type AssociatedModel, modelCacheUtils, nameOf } from "./cacheUtils";
-
-/** How the rows of a model refer to those of the main model. */
-export type AssociatedRows = Pick<AssociationConfig, "modelName" | "parentColumnName" | "masterColumnName" | "filters">;
+import { type AssociatedRows, associatedRows, completeRows, modelCacheUtils, nameOf } from "./cacheUtils";
 
 /** Which rows are wanted: those of a filter, all of them, or none. */
 export type WantedRows = Filter | null | false;
@@ -245,7 +241,8 @@ export class BaseModelCacheImporter extends options(Base, {
     if (!filters) return null;
     const { modelName } = this;
     const column = association.masterColumnName ?? "";
-    const records = await dataUtils.load({ modelName, columns: [column], filters });
+    const proxy = dataUtils.getOnlineProxy();
+    const records = await dataUtils.load({ modelName, columns: [column], filters, proxy });
     const ids = records.map((record) => (record as BaseModel).getLookupPrimaryColumnValue(column));
     const present = [...new Set(ids.filter((id) => !isEmpty(id)))];
     return present.length > 0 && isOneOf(association.parentColumnName ?? "", present);
@@ -273,12 +270,11 @@ export class BaseModelCacheImporter extends options(Base, {
     const { modelName = "" } = given;
     await this.loadModuleSchemas(modelName);
     const columns = this.getModuleImportColumnNames(modelName);
-    const isComplete = given.parentColumnName && given.masterColumnName;
-    const association = isComplete ? given : details.get(this.modelName).findBy(({ model }) => model === modelName);
+    const association = completeRows(this.modelName, given);
     if (!association) return { columns, filters: null };
     const { parentColumnName } = association;
     if (parentColumnName && !columns.includes(parentColumnName)) columns.push(parentColumnName);
-    return { columns, filters: await this.getAssociatedModelFilters({ ...association, modelName }) };
+    return { columns, filters: await this.getAssociatedModelFilters(association) };
   }
 
   async computeMainModelImportConfig(): Promise<CacheImportConfig> {
@@ -471,10 +467,4 @@ const primaryColumnOf = (modelName: string) => modelUtils.getClass(modelName)?.P
 
 export function isOneOf(property: string, values: readonly unknown[]): Filter {
   return Filter.create({ property, funcType: FilterFunctions.In, funcArgs: [...values] });
-}
-
-function associatedRows(model: AssociatedModel): AssociatedRows {
-  if (typeof model === "string") return { modelName: model };
-  const { Name: modelName, ParentColumnName: parentColumnName, MasterColumnName: masterColumnName } = model;
-  return { modelName, ...(parentColumnName && { parentColumnName }), ...(masterColumnName && { masterColumnName }) };
 }

@@ -5,6 +5,7 @@ import { singleton } from "#toolkit/classes/publish";
 import { createByName } from "#toolkit/classes/registry";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import type { BaseModelCacheManager } from "./baseManager";
+import { modelCacheUtils } from "./cacheUtils";
 import { RecentDataCacheManager } from "./recentDataManager";
 import { SynchronizableCacheManager } from "./synchronizableManager";
 
@@ -81,6 +82,10 @@ class ModelCache extends Base {
     const manager = this.getItem(key) ?? null;
     if (manager instanceof SynchronizableCacheManager) manager.followConfiguration();
     return manager;
+  }
+
+  getKeptColumns(modelName: string, owner?: { modelName: string; column: string }): readonly string[] | null {
+    return owner ? modelCacheUtils.getDetailColumns(owner, modelName) : modelCacheUtils.getColumns(modelName);
   }
 
   createManager(modelName: string, parentConfig?: ParentConfig | null): BaseModelCacheManager | null {

@@ -2,8 +2,8 @@ import type { Filter } from "#data/filters/filter";
 import { recentsDataManager } from "#database/local/recentsDataManager";
 import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import type { AssociatedRows } from "./cacheUtils";
 import {
-  type AssociatedRows,
   BaseModelCacheImporter,
   type CacheImportConfig,
   type ImportedConfig,

@@ -1,4 +1,4 @@
-import { LogActions, ModelEvents } from "#core/vocabulary/enums";
+import { LogActions, ModelEvents, Proxies } from "#core/vocabulary/enums";
 import { ColumnExpression } from "#data/dataService/expressions";
 import { ExistsFilter } from "#data/dataService/filters";
 import { Filter } from "#data/filters/filter";
@@ -145,5 +145,6 @@ async function isUnknownToServer(record: BaseModel): Promise<boolean> {
     { property: "RecordId", value: record.getId() },
     { property: "Action", value: LogActions.Create },
   ]);
-  return (await dataUtils.load({ modelName: "SysMobileLog", columns: ["Id"], filters })).length > 0;
+  const query = { modelName: "SysMobileLog", columns: ["Id"], filters } as const;
+  return (await dataUtils.load({ ...query, proxy: Proxies.SQLite })).length > 0;
 }

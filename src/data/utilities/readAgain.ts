@@ -1,9 +1,9 @@
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
-import { ProxyType } from "#core/vocabulary/enums";
+import type { ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
-import { isDeviceAsked } from "#data/services/modelCache";
-import { dataUtils } from "#data/utilities/dataUtils";
+import { isDeviceAlone, type Purpose } from "#data/proxies/deviceOrServer";
+import { dataUtils } from "./dataUtils";
 
 interface Request {
   columns: readonly string[];
@@ -16,24 +16,18 @@ export async function findAgain(record: BaseModel, request: Request): Promise<Ba
   const { modelName } = record;
   const { columns, cancellationId = null, proxyType = null } = request;
   const filters = record.self.createPrimaryColumnFilter(record.getPrimaryColumnValue());
-  const read = async (proxyType: ProxyType | null) => {
-    const [found] = await dataUtils.load({
-      modelName,
-      columns,
-      filters,
-      cancellationId,
-      proxyType,
-      isCancelable: true,
-    });
+  const read = async (purpose: Purpose) => {
+    const query = { modelName, columns, filters, cancellationId, proxyType, purpose, isCancelable: true };
+    const [found] = await dataUtils.load(query);
     return found as BaseModel | undefined;
   };
-  const onDevice = !proxyType && isDeviceAsked() ? await read(ProxyType.Offline) : undefined;
+  const onDevice = !proxyType && isDeviceAlone() ? await read("offer") : undefined;
   // The device may have the record as it was long ago: what was read since counts more.
   for (const column of onDevice ? columns : []) {
     const value = record.get(column);
     if (value !== undefined) onDevice?.set(column, value);
   }
-  return onDevice ?? read(proxyType);
+  return onDevice ?? read("read");
 }
 
 export async function readAgain(record: BaseModel, request: Request): Promise<BaseModel> {

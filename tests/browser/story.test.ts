@@ -154,7 +154,17 @@ test("where the records are at the server, those that the user has opened are th
   expect(await openSection(page, "Contact", "Contacts")).toBe(name);
   await page.getByText("Recently viewed").waitFor();
   expect(await readPictures(page)).toEqual([true]);
+  await shown(".x-external-filter-button").tap();
+  await shown(".x-external-container .x-field-lookup").tap();
+  await shown(".x-lookup-picker .x-list-item").first().waitFor();
+  await button(page, "Reset").filter({ visible: true }).tap();
+  await shown(".x-lookup-picker").waitFor({ state: "hidden" });
   await page.getByText(name).tap();
+  await arrive(page);
+  await button(page, "Actions").filter({ visible: true }).tap();
+  await page.getByText("Call", { exact: true }).filter({ visible: true }).tap();
+  await page.getByRole("dialog").getByRole("button", { name: /^\+\d/ }).first().waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).tap();
   await shown('[data-item-marker="edit"]').first().tap();
   await button(page, "Save").waitFor();
   await arrive(page);

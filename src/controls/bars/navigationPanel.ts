@@ -53,7 +53,7 @@ export class NavigationPanel extends options(TitleBar, {
 
   /** A listener of the button's "beforeback" that answers false keeps the page. */
   onBackButtonTap(button: Button, event: Gesture): void {
-    if (button.fire("beforeback", button)) router.back();
+    if (button.fire("beforeback", button)) router.leave();
     event.stop();
   }
 

@@ -1,3 +1,4 @@
+import { router } from "#device/router/router";
 import { animationOption } from "#screen/animations";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
@@ -23,6 +24,9 @@ const untilChanged = {
   cls: null,
 };
 
+/** The answers by which nothing happens, by the buttons' item ids. */
+const harmless: readonly unknown[] = ["no", "cancel", "ok"];
+
 /** A box with a title, a message and buttons. A button without a handler of its own closes it. */
 @published("Quovane.MessageBoxBase")
 export class Box extends options(Sheet, {
@@ -40,6 +44,7 @@ export class Box extends options(Sheet, {
   private titleLabel: Component | null = null;
   private messageElement!: HTMLElement;
   private buttonBar: Container | null = null;
+  private leaveBack: (() => void) | null = null;
 
   /** The message stands before whatever items the box is given. */
   protected override createElement(): HTMLElement {
@@ -83,6 +88,26 @@ export class Box extends options(Sheet, {
       const button = this.buttonBar.add(make<Button>(config, "button"));
       if (!button.handler) button.on("tap", () => this.closeBy(button.itemId));
     }
+  }
+
+  /** While it is shown, the back button gives the answer that changes nothing. Without one, the box stays. */
+  protected override applyHiddenState(hidden: boolean): void {
+    super.applyHiddenState(hidden);
+    this.leaveBack?.();
+    this.leaveBack = hidden ? null : router.takeBack(() => this.onBack());
+  }
+
+  private onBack(): boolean {
+    const buttons = (this.buttonBar?.getInnerItems() ?? []) as Button[];
+    const button = buttons.length === 1 ? buttons[0] : buttons.find(({ itemId }) => harmless.includes(itemId));
+    button?.element.dom.click();
+    return true;
+  }
+
+  override destroy(): void {
+    this.leaveBack?.();
+    this.leaveBack = null;
+    super.destroy();
   }
 
   /** Closes the box as if the button with that item id had been tapped. */

@@ -109,6 +109,28 @@ test("back presses within 500 ms count once; one under the busy mask is dropped 
   manager.destroy();
 });
 
+test("whoever takes presses of the back button is asked first, and the second of a hasty finger reaches nobody else", async () => {
+  const manager = HybridRouterManager.create();
+  router.initialize(manager);
+  events.dispatchEvent(new Event("deviceready"));
+  const press = () => events.dispatchEvent(new Event("backbutton"));
+  open("list");
+  exits = 0;
+  const taken: string[] = [];
+  const leaves = ["page", "message"].map((name) => router.takeBack(() => taken.push(name) > 0));
+  // On the first page, too, where the application would end.
+  press();
+  press();
+  await clock.advance(500);
+  leaves.pop()?.();
+  router.leave();
+  await clock.advance(500);
+  leaves.pop()?.();
+  press();
+  expect([taken, exits]).toEqual([["message", "page"], 1]);
+  manager.destroy();
+});
+
 test("in a browser each route changes the fragment once, and the browser's back button goes back", () => {
   const manager = WebKitRouterManager.create();
   router.initialize(manager);

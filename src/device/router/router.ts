@@ -1,7 +1,7 @@
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
-import type { BaseRouterManager, Route, RouteConfig } from "./routerManager";
+import { type BackTaker, BaseRouterManager, type Route, type RouteConfig } from "./routerManager";
 
 /** The one place through which pages, menus and popups are shown and left again. */
 class Router extends Base {
@@ -36,6 +36,21 @@ class Router extends Base {
 
   back(): void {
     this.Manager?.back();
+  }
+
+  /** Goes back because the user wants it: whoever takes presses of the back button takes that, too. */
+  leave(): void {
+    if (!this.Manager?.isBackTaken()) this.back();
+  }
+
+  /** Has each press of the back button first go to a function, until what this answers is called. */
+  takeBack(taker: BackTaker): () => void {
+    const { backTakers } = BaseRouterManager;
+    backTakers.push(taker);
+    return () => {
+      const place = backTakers.indexOf(taker);
+      if (place >= 0) backTakers.splice(place, 1);
+    };
   }
 
   /** While locked, neither `back` nor the device's back button does anything. */

@@ -29,11 +29,16 @@ export interface RouteConfig {
 
 const backPause = 500;
 
+/** Answers whether it takes a press of the back button, so that nobody else hears of it. */
+export type BackTaker = () => boolean;
+
 /** Takes routes and goes back over them; what a route shows is the business of the object that takes it. */
 @published("Quovane.BaseRouterManager")
 export class BaseRouterManager extends Base {
   /** One table for all managers. */
   static readonly routes: Record<string, Route> = Object.create(null);
+  /** Who is asked first, the last one before the others; likewise for all managers. */
+  static readonly backTakers: BackTaker[] = [];
   readonly history = HistoryState.create();
   isBackLocked = false;
   /** True while a back press has just been taken. */
@@ -41,10 +46,13 @@ export class BaseRouterManager extends Base {
   private readonly delayEnd = new Delay(() => {
     this.delay = false;
   });
+  /** The second press of a hasty finger is meant for whoever took the first. */
+  private readonly takenPause = new Delay(() => {});
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
     this.own(() => this.delayEnd.cancel());
+    this.own(() => this.takenPause.cancel());
   }
 
   /** Hears an event of the device or the browser until the manager is destroyed. */
@@ -105,6 +113,19 @@ export class BaseRouterManager extends Base {
     if (!left?.ignoreBack) this.callStateOperation("reload", this.history.getCurrentState());
   }
 
+  /** Whether the user's wish to go back is taken by somebody. */
+  isBackTaken(): boolean {
+    if (this.takenPause.isPending) return true;
+    const isTaken = BaseRouterManager.backTakers.findLast((taker) => taker()) !== undefined;
+    if (isTaken) this.takenPause.start(backPause);
+    return isTaken;
+  }
+
+  /** Whether the user who goes back leaves the application. */
+  shouldCloseApp(): boolean {
+    return false;
+  }
+
   /** A press of the back button: presses that follow too soon, or come while the application is busy, don't count. */
   onEventBack(): void {
     if (this.delay || busyMaskService().isMasked()) return;
@@ -126,11 +147,12 @@ export class HybridRouterManager extends BaseRouterManager {
     this.listen(environment.deviceEvents, "backbutton", () => this.onDeviceBackButtonTap());
   }
 
-  shouldCloseApp(): boolean {
+  override shouldCloseApp(): boolean {
     return this.history.getLength() <= 1;
   }
 
   onDeviceBackButtonTap(): boolean {
+    if (this.isBackTaken()) return true;
     if (!this.shouldCloseApp()) this.onEventBack();
     else if (!this.isBackLocked) applicationUtilsService().exitApplication();
     return true;
@@ -157,13 +179,19 @@ export class WebKitRouterManager extends BaseRouterManager {
     try {
       super.route(name, scope, args, config);
     } finally {
-      this.ownChanges++;
-      environment.setFragment(String(new Uint32Array(environment.randomBytes(new Uint8Array(4)).buffer)[0]));
+      this.addEntry();
     }
+  }
+
+  private addEntry(): void {
+    this.ownChanges++;
+    environment.setFragment(String(new Uint32Array(environment.randomBytes(new Uint8Array(4)).buffer)[0]));
   }
 
   onHashChange(): void {
     if (this.isForward) this.ownChanges--;
+    // The place is still the same, so the entry that the browser has left is needed again.
+    else if (this.isBackTaken()) this.addEntry();
     else this.onEventBack();
   }
 }

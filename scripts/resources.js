@@ -4,8 +4,10 @@ import { root } from "./install.js";
 
 const folder = join(root, "resources/texts");
 
-/** The cultures that have a file of texts, such as "en-GB". */
-export const cultures = readdirSync(folder).map((name) => name.replace(".json", ""));
+/** The cultures that have a file of texts, such as "en-GB". Texts beside its fixed keys stand in "en-GB.added.json". */
+export const cultures = readdirSync(folder)
+  .filter((name) => !name.endsWith(".added.json"))
+  .map((name) => name.replace(".json", ""));
 
 /**
  * The texts of a culture by key; what a culture hasn't translated yet is English.

@@ -1,8 +1,12 @@
 import { root } from "#toolkit/classes/registry";
 import { formatText } from "#toolkit/text/format";
-import english from "../../../resources/texts/en-GB.json";
+import fixed from "../../../resources/texts/en-GB.json";
+import { addedTextsOf } from "./addedTexts";
 
-/** The keys of all texts; each culture's table holds every one. */
+const added = addedTextsOf("en-GB");
+const english = { ...fixed, ...added };
+
+/** The keys of all texts. Each culture's table holds every one, but for those that were added beside it. */
 export type TextKey = keyof typeof english;
 export type TextTable = Record<string, string | number | undefined>;
 
@@ -20,7 +24,7 @@ root.LocalizableStrings = texts;
  * what fails before that must be told too.
  */
 export function text(key: TextKey, ...args: readonly unknown[]): string {
-  const template = findText(key) ?? (isApplied ? "" : String(english[key]));
+  const template = findText(key) ?? (key in added || !isApplied ? String(english[key]) : "");
   return args.length > 0 ? formatText(template, ...args) : template;
 }
 

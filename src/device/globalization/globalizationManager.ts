@@ -1,5 +1,6 @@
 import { combinePath } from "#core/addresses/serverAddress";
 import { type Exception, GlobalizationException } from "#core/failures/exceptions";
+import { addedTextsOf } from "#core/texts/addedTexts";
 import { readResourceFile } from "#core/texts/resourceFile";
 import { applyTexts, type TextTable } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -84,8 +85,9 @@ export class GlobalizationManager extends Base {
         if (response.ok) {
           const table = readResourceFile(await response.text());
           GlobalizationManager.LocalizableResources = table;
-          applyTexts(table);
-          environment.pageLanguage = file.replace(".js", "");
+          const culture = file.replace(".js", "");
+          applyTexts({ ...addedTextsOf(culture), ...table });
+          environment.pageLanguage = culture;
         }
       } catch {}
       return [];

@@ -30,3 +30,15 @@ export const { isNewRevisionAvailable } = replaceable("Quovane.util", {
     });
   },
 });
+
+/** Each says whether something would be lost if the application started anew now. */
+const obstacles: (() => boolean)[] = [];
+
+export function guardRestart(obstacle: () => boolean): void {
+  obstacles.push(obstacle);
+}
+
+/** A new revision is taken up only when nothing stands in the way; else the next pause or start is as good. */
+export function canRestart(): boolean {
+  return !obstacles.some((isThere) => isThere());
+}

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "../../belowScreen";
+import { guardRestart } from "#core/application/newRevision";
 import { system } from "#core/platform/system";
 import { application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -12,6 +13,7 @@ import { Connection } from "#device/facades/connection";
 import { syncService } from "#device/facades/syncService";
 import { AppUpdateManager } from "#structure/revision/updateManager";
 import { backgroundSyncManager } from "#sync/background/backgroundSyncManager";
+import { AppSyncModule } from "#sync/fullRun/appSyncModule";
 import { syncManager } from "#sync/queue/syncManager";
 import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";
@@ -68,13 +70,18 @@ test.each([
 });
 
 test.each([
-  { revisions: [1, 2], isStarted: false, expected: ["reload"] },
+  { revisions: [1, 2], expected: ["reload"] },
   { revisions: [1, 2], isStarted: true, expected: [] },
-  { revisions: [2, null], isStarted: false, expected: [] },
-])("who leaves while the revisions are $revisions and a synchronization runs: $isStarted", async (given) => {
+  { revisions: [1, 2], isRunningHere: true, expected: [] },
+  { revisions: [1, 2], isTyping: true, expected: [] },
+  { revisions: [2, null], expected: [] },
+])("who leaves the application while it stands so: %o", async (given) => {
+  const { isStarted = false, isRunningHere = false } = given;
+  vi.spyOn(AppSyncModule, "getIsRunning").mockReturnValue(isRunningHere);
+  guardRestart(() => given.isTyping === true);
   const [ApplicationRevision, NewApplicationRevision] = given.revisions;
   row = systemModels.SysMobileApplicationSettings.create({ ApplicationRevision, NewApplicationRevision });
-  vi.spyOn(syncService, "getSyncData").mockImplementation(({ success }) => success?.({ isStarted: given.isStarted }));
+  vi.spyOn(syncService, "getSyncData").mockImplementation(({ success }) => success?.({ isStarted }));
   application.fire("pause");
   await clock.advance(500);
   expect(told).toEqual(given.expected);

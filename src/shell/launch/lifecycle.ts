@@ -1,5 +1,5 @@
 import { reloadPageWithDelay } from "#core/addresses/leaving";
-import { isNewRevisionAvailable } from "#core/application/newRevision";
+import { canRestart, guardRestart, isNewRevisionAvailable } from "#core/application/newRevision";
 import { logger } from "#core/log/logger";
 import { system } from "#core/platform/system";
 import { backgroundSyncService } from "#core/services/backgroundSync";
@@ -27,6 +27,8 @@ import type { Core } from "./core";
 const day = 86_400_000;
 /** Nobody who has just opened the application wants to leave it for the store. */
 const storeCheckDelay = 10_000;
+
+guardRestart(() => appSyncModuleService().getIsRunning() || syncManager.activeQueueItem !== null);
 
 /** What is done when the user leaves the application for a while and comes back. */
 export const lifecycle = {
@@ -73,7 +75,7 @@ export const lifecycle = {
       callback: (isAvailable) => {
         if (!isAvailable) return;
         syncService.getSyncData({
-          success: ({ isStarted }) => !isStarted && reloadPageWithDelay(),
+          success: ({ isStarted }) => !isStarted && canRestart() && reloadPageWithDelay(),
           failure: (exception) => logger.warn(exception),
         });
       },

@@ -1,5 +1,5 @@
 import { reloadPage, reloadPageWithDelay } from "#core/addresses/leaving";
-import { isNewRevisionAvailable } from "#core/application/newRevision";
+import { canRestart, isNewRevisionAvailable } from "#core/application/newRevision";
 import { diff } from "#core/dates/calendar";
 import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
@@ -74,8 +74,8 @@ async function update(): Promise<void> {
   await saveCheckDate();
   if (!(await new Promise<boolean>((callback) => isNewRevisionAvailable({ callback })))) return;
   const isShown = await promised<boolean>((answers) => ApplicationInfo.getIsActive(answers));
-  if (isShown) application.on("pause", () => reloadPage(), null, { single: true });
-  else reloadPageWithDelay();
+  if (isShown) application.on("pause", () => canRestart() && reloadPage(), null, { single: true });
+  else if (canRestart()) reloadPageWithDelay();
 }
 
 /** Without the setting only the first check is due. */

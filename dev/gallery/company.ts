@@ -1,11 +1,11 @@
 import { applyTexts } from "../../src/core/texts/texts";
 import { type ColumnType, ColumnTypes } from "../../src/core/vocabulary/enums";
+import { detailsOf } from "../../src/data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "../../src/data/models/baseModel";
 import { defineModel } from "../../src/data/models/modelFactory";
 import { modelUtils } from "../../src/data/models/modelUtils";
 import type { DataOperation } from "../../src/data/proxies/dataOperation";
 import { proxyChoice } from "../../src/data/proxies/proxyChoice";
-import { detailsOf } from "../../src/records/page/embeddedDetails";
 import { applicationConfig } from "../../src/structure/applicationConfig";
 import { lookupCache } from "../../src/structure/loading/lookupCache";
 import { structureLoader } from "../../src/structure/loading/structureLoader";

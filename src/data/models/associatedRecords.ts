@@ -25,3 +25,12 @@ export function associatedRecordsOf(
   });
   return changes;
 }
+
+/** All detail records that a record holds, association by association. */
+export function detailsOf<R extends RecordModel>(record: R): R[] {
+  const details: R[] = [];
+  record.associations.each((association) => {
+    details.push(...(record.getAssociationStore(association.getName()).getRange() as R[]));
+  });
+  return details;
+}

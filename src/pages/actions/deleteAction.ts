@@ -106,6 +106,8 @@ function leave(
     pageNavigator.refreshAllPages(operationConfig);
     return;
   }
+  // What was typed there goes with the record.
+  if (page && page.recordId === recordId) pageNavigator.getControllerOf(page)?.dropInput?.();
   pageNavigator.markPreviousPagesAsDirty(operationConfig);
   if (pageType === PageTypes.Preview || (pageType === PageTypes.Grid && page?.recordId === recordId)) {
     router.back();

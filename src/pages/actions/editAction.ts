@@ -3,6 +3,8 @@ import { ActionIcons, ChangeModes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { canLeave } from "../navigation/leaving";
+import { pageNavigator } from "../navigation/pageNavigator";
 import { ActionBase } from "./action";
 
 /** Opens the page on which the record is changed. */
@@ -15,7 +17,9 @@ export class ActionEdit extends options(ActionBase, {
 }) {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
-    openEditPage(record.modelName, { isStartRecord: true, recordId: record.getPrimaryColumnValue() });
+    const open = () =>
+      openEditPage(record.modelName, { isStartRecord: true, recordId: record.getPrimaryColumnValue() });
+    if (canLeave(pageNavigator.getChildrenHistoryItems(), open)) open();
     this.executionEnd(true);
   }
 }

@@ -248,9 +248,13 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     return current && this.getCacheItem(current)?.controller;
   }
 
-  /** Whether the user is on this opening of a page, and not on the way from it. */
+  /** Where the user is, and not on the way from. */
+  getPresentItem(): PageHistoryItem | undefined {
+    return this.getStayingItems().at(-1);
+  }
+
   isPresent(item: PageHistoryItem | undefined): boolean {
-    return item !== undefined && this.getStayingItems().at(-1) === item;
+    return item !== undefined && this.getPresentItem() === item;
   }
 
   getIsPageLoaded(pageSchemaName: string): boolean {
@@ -280,6 +284,11 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
 
   isPageHistoryItemVisible(item: PageHistoryItem): boolean {
     return this.getCacheItem(item)?.view?.isPainted() === true;
+  }
+
+  /** The controller of an opening, unless it serves another one by now. */
+  getControllerOf(item: PageHistoryItem): LivePage | null {
+    return this.isPageHistoryItemPageCached(item) ? (this.getCacheItem(item)?.controller ?? null) : null;
   }
 
   private getCacheItem({ pageSchemaName }: PageHistoryItem): PageCacheItem | undefined {

@@ -8,6 +8,7 @@ import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { router } from "#device/router/router";
 import type { ActionSettings } from "#pages/actions/action";
+import { canLeave } from "#pages/navigation/leaving";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageDetail } from "#pages/pageSettings";
 import type { Gesture } from "#screen/gestures";
@@ -56,10 +57,18 @@ export class ListRows extends Base {
 
   // Touches
 
-  onItemTap(this: ListPage, _list: List, _index: number, _row: ListRow, record: BaseModel, event: Gesture): void {
+  /** False leaves the row as it is: the user hasn't decided yet what becomes of the page beside the list. */
+  onItemTap(this: ListPage, list: List, _index: number, _row: ListRow, record: BaseModel, event: Gesture): boolean {
     event.stop();
     const id = record.getId();
-    if (this.getSelectedRecord()?.getId() !== id) this.openPreviewPage(id);
+    if (this.getSelectedRecord()?.getId() === id) return true;
+    const open = () => {
+      this.openPreviewPage(id);
+      list.selectByTap(record);
+    };
+    if (!canLeave(pageNavigator.getChildrenHistoryItems(), open)) return false;
+    this.openPreviewPage(id);
+    return true;
   }
 
   onGridActionButtonTap(this: ListPage): void {}
@@ -74,7 +83,7 @@ export class ListRows extends Base {
 
   /** Leads back from the list of a detail. */
   onViewSwipeRight(this: ListPage, { direction = "right" }: Gesture): void {
-    if (this.isDetail()) router.back();
+    if (this.isDetail()) router.leave();
     else getMainController()?.getView()?.toggleInDirection(direction);
   }
 
@@ -128,7 +137,9 @@ export class ListRows extends Base {
   executeAddAction(this: ListPage): void {
     const editPage = find("Quovane.controller.BaseEditPage");
     const last = pageNavigator.getLastPageController();
-    if (!editPage || !last || !isOrDerives(last, editPage)) this.openEditPage();
+    if (editPage && last && isOrDerives(last, editPage)) return;
+    const open = () => this.openEditPage();
+    if (canLeave(pageNavigator.getChildrenHistoryItems(), open)) open();
   }
 
   // After a save or a deletion on another page

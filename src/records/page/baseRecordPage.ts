@@ -7,6 +7,7 @@ import { constants } from "#core/vocabulary/constants";
 import type { CardViewMode } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
+import { hasInput } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
@@ -260,6 +261,14 @@ export class BaseRecordPage
   }
 
   // The end of an opening
+
+  /** What is on its way to be saved is lost no more. Handlers may have to run before it is written. */
+  holdsInput(): boolean {
+    const { record, saving } = this;
+    const isOnItsWay =
+      saving?.record === record && ["sent", "ahead"].includes(saving.state) && !record.isBeingWritten();
+    return record !== null && !isOnItsWay && hasInput(record);
+  }
 
   /** A page that another one covers goes on: what that one chooses for it is a change like any other. */
   override pageUnloadComplete(isRemoved: boolean): void {

@@ -11,15 +11,6 @@ import { Base } from "#toolkit/classes/base";
 import { Turns } from "#toolkit/turns";
 import type { BaseRecordPage } from "./baseRecordPage";
 
-/** All detail records that a record holds, association by association. */
-export function detailsOf(record: BaseModel): BaseModel[] {
-  const details: BaseModel[] = [];
-  record.associations.each((association) => {
-    details.push(...(record.getAssociationStore(association.getName()).getRange() as BaseModel[]));
-  });
-  return details;
-}
-
 /** What a list needs to know to show all records of an embedded detail; the configuration itself stays as it is. */
 export function listOf(detail: ColumnSet, parentRecord: BaseModel) {
   const { foreignKey = "", primaryKey, parentColumnName = foreignKey, masterColumnName = primaryKey } = detail;

@@ -2,7 +2,9 @@ import type { ColumnSet } from "#controls/record/columnSet";
 import type { RecordField } from "#controls/record/fields";
 import { openEditPage } from "#core/application/pageOpening";
 import type { CardViewMode } from "#core/vocabulary/enums";
+import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { noteInput } from "#data/models/userInput";
 import type { BaseStore } from "#data/stores/baseStore";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
@@ -10,7 +12,6 @@ import { recordPage } from "#sdk/recordPage";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
-import { detailsOf } from "./embeddedDetails";
 import { detailRecordOf, isUserChange } from "./fieldChanges";
 import { setPicture } from "./recordPictures";
 
@@ -59,9 +60,11 @@ export class RecordFields extends Base {
     const { name, displayColumn } = field;
     if (!record || !name || !isUserChange(field)) return;
     if (name === recordPage.getImageColumn(record.modelName)) {
+      noteInput(record, recordPage.getImageConfig(record.modelName)?.column ?? name);
       this.onImageFieldValueChange(value, record);
       return;
     }
+    if (!this.columnValueChangedFromBusinessRule) noteInput(record, name);
     if (displayColumn) record.set(displayColumn, field.displayValue);
     record.set(name, field.isSelect ? field.getRecord?.() : value);
     // Scripts that put a rule's value into a field say so: its rules have run.
@@ -100,6 +103,7 @@ export class RecordFields extends Base {
         else if (record && name) {
           // The page above was of the same kind: this one is made anew, and then shows the record as it is by now.
           record.set(name, saved);
+          noteInput(record, name);
           unheard.set(record, [...(unheard.get(record) ?? []), name]);
         }
       },

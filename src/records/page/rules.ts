@@ -1,6 +1,7 @@
 import { messageBox } from "#controls/messages/messageBox";
 import { fieldIn } from "#controls/record/fields";
 import type { Exception } from "#core/failures/exception";
+import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { behaviour } from "#sdk/behaviour";
 import { ActivationRule } from "#sdk/rules/activationRule";
@@ -13,7 +14,6 @@ import { promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { Associations } from "#toolkit/records/associations";
 import type { BaseRecordPage } from "./baseRecordPage";
-import { detailsOf } from "./embeddedDetails";
 import { changeShownField } from "./fieldChanges";
 
 /** Of these rules a field is to blame, which the user has to see. */

@@ -228,31 +228,78 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   override doSaveData(): void {
     const saving = this.beginSaving();
-    this.checking = this.executeAllRulesBeforeSave(
-      saving.later(() => {
-        if (saving.record.isDirtyWithAssociations()) super.doSaveData();
-      }),
-    );
+    const save = saving.later(() => {
+      if (saving.record.isDirtyWithAssociations()) super.doSaveData();
+    });
+    void this.executeAllRulesBeforeSave(save).then(() => {
+      if (this.saving === saving && saving.state === "begun") this.saving = null;
+    });
+  }
+
+  override executeAllRulesBeforeSave(success: () => void, failure?: (() => void) | null): Promise<void> {
+    this.checking = super.executeAllRulesBeforeSave(success, failure);
+    return this.checking;
+  }
+
+  /** Waits until the rules have looked at all that was changed so far. */
+  private async finishChecking(): Promise<void> {
+    const manager = this.businessRulesManager;
+    const event = BusinessRuleEvents.Save;
+    await new Promise<void>((end) => {
+      if (manager) manager.executeRules({ records: [], event, success: () => end(), cancelled: end });
+      else end();
+    });
+    let checked: Promise<void> | null = null;
+    while (checked !== this.checking) {
+      checked = this.checking;
+      await checked;
+    }
   }
 
   /** What was typed last is looked at and saved, even if the page is left or shows another record. */
   override async stopOldBusinessRulesManager(): Promise<void> {
-    const manager = this.businessRulesManager;
-    await new Promise<void>((end) => {
-      const event = BusinessRuleEvents.Save;
-      if (manager) manager.executeRules({ records: [], event, success: () => end(), cancelled: end });
-      else end();
-    });
-    await this.checking;
+    await this.finishChecking();
     await super.stopOldBusinessRulesManager();
   }
 
-  /** Ends the editing as a touch on the page would, unless the user has gone to add a record for it. */
+  // Leaving the page
+
+  override holdsInput(): boolean {
+    return Boolean(this.getInPlaceEditingConfig()?.replacedComponent) || super.holdsInput();
+  }
+
+  async saveInput(): Promise<boolean> {
+    this.endInPlaceEditing();
+    await this.finishChecking();
+    if (!this.holdsInput()) return false;
+    if (this.getInPlaceEditingConfig()) return true;
+    this.doSaveData();
+    const { saving } = this;
+    await this.finishChecking();
+    return saving?.state === "begun";
+  }
+
+  dropInput(): void {
+    this.completeInPlaceEditingComponent(true);
+    this.rejectChanges();
+  }
+
+  /**
+   * Ends the editing as a touch on the page would, unless the user has gone to add a record for it. What couldn't be saved so
+   * far is sent once more when the page closes.
+   */
   override pageUnloadComplete(isRemoved: boolean): void {
     const { activeElement } = document;
     if (this.getView()?.element.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
     const { ignoreHiding, editing, shouldClose } = this.getInPlaceEditingConfig() ?? {};
-    if (isRemoved || !ignoreHiding || editing || shouldClose) this.completeInPlaceEditingComponent();
+    if (isRemoved || !ignoreHiding || editing || shouldClose) this.endInPlaceEditing();
+    const ending = this.getInPlaceEditingConfig();
+    const isUnderWay = ending || this.saving || this.businessRulesManager?.executionConfig;
+    if (isRemoved && !isUnderWay && this.holdsInput()) this.doSaveData();
+    void this.finishChecking().then(() => {
+      const hasGone = isRemoved || this.isDestroyed;
+      if (ending && hasGone && ending === this.getInPlaceEditingConfig()) this.inPlaceEditing.abandon();
+    });
     super.pageUnloadComplete(isRemoved);
   }
 

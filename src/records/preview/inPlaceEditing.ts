@@ -47,6 +47,7 @@ const reactions = {
   detailLeft: ({ editing }) => (editing ? {} : { changes: { ignoreHiding: false } }),
   detailChanges: () => ({ changes: { ignoreHiding: true, editing: true } }),
   detailChanged: () => ({ changes: { ignoreHiding: false, editing: false } }),
+  pageLeft: () => ({ changes: { ignoreHiding: false, editing: false }, stops: true }),
   detailDeleted: () => ({ changes: { ignoreHiding: false }, stops: true }),
 } satisfies Record<string, (editing: Editing) => Reaction>;
 export type EditingEvent = keyof typeof reactions;
@@ -121,6 +122,13 @@ export class InPlaceEditing {
       () => finish(true),
       () => finish(false),
     );
+  }
+
+  /** The page has gone, and neither takes the changes over nor back. */
+  abandon(): void {
+    const { current } = this;
+    this.current = null;
+    if (current?.replacedComponent) this.page.hideEditor(current);
   }
 
   complete(isRejected = false): void {

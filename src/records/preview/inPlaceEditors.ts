@@ -9,6 +9,7 @@ import { CardViewModes } from "#core/vocabulary/pages";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
+import { hasOwnInput } from "#data/models/userInput";
 import type { CardViewGenerator } from "#pages/generation/cardViewGenerator";
 import type { Description } from "#pages/generation/descriptions";
 import type { Button } from "#screen/button";
@@ -228,7 +229,8 @@ export class InPlaceEditors extends Base {
   }
 
   showRecordAgain(this: BasePreviewPage): void {
-    if (this.record) this.getView()?.panel?.setRecord(this.record);
+    // After the rules have answered, another page may stand here.
+    if (this.record && !this.isDestroyed) this.getView()?.panel?.setRecord(this.record);
   }
 
   // Records of details
@@ -291,6 +293,20 @@ export class InPlaceEditors extends Base {
     this.doChangeField(field, value, (isValid) => {
       if (isValid && editing === this.getInPlaceEditingConfig()) this.inPlaceEditing.hear("detailChanged");
     });
+  }
+
+  /** The rules look at what is edited as long as its fields stand. A new record in which nothing was typed goes. */
+  endInPlaceEditing(this: BasePreviewPage): void {
+    const { editComponent, replacedComponent } = this.getInPlaceEditingConfig() ?? {};
+    const item = editComponent && "isEmbeddedDetailItem" in editComponent ? (editComponent as DetailItem) : null;
+    const record = item?.record;
+    if (!record?.phantom || hasOwnInput(record)) {
+      this.inPlaceEditing.hear("pageLeft");
+      return;
+    }
+    const detail = replacedComponent?.parent as EmbeddedDetail | undefined;
+    detail?.store?.remove(record);
+    this.completeInPlaceEditingComponent();
   }
 
   onEmbeddedDetailItemInPlaceEditDeleted(this: BasePreviewPage): void {

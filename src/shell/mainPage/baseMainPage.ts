@@ -4,6 +4,8 @@ import { NativeStatusBarStyle } from "#core/vocabulary/enums";
 import { type ViewMode, ViewModes } from "#core/vocabulary/pages";
 import { statusBarManager } from "#device/facades/statusBarManager";
 import { router } from "#device/router/router";
+import { PageMenuAction } from "#pages/actions/menuActions";
+import { canLeave } from "#pages/navigation/leaving";
 import type { ShownPage } from "#pages/navigation/moves";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { images } from "#remote/files/images";
@@ -163,10 +165,17 @@ export class BaseMainPage extends options(Container, {
   }
 
   /** The menu goes as soon as it is touched, and then the entry's page comes. */
-  onMenuItemTap(_menu: MainMenu, _index: number, _row: unknown, _record: unknown, event: Gesture): boolean {
+  onMenuItemTap(menu: MainMenu, _index: number, _row: unknown, record: MenuRecord, event: Gesture): boolean {
     event.stop();
     // The second tap of a hasty finger isn't meant for the entry that passes beneath it.
     if (this.slide.isMoving && !this.cardIsEmpty) return false;
+    const { action } = record.data;
+    const choose = () => {
+      this.toggleMenu();
+      menu.selectByTap(record);
+    };
+    const isPage = !action || action instanceof PageMenuAction;
+    if (isPage && !canLeave(pageNavigator.getAllHistoryItems(), choose)) return false;
     this.toggleMenu();
     return true;
   }

@@ -8,10 +8,12 @@ import type { MainPageService, PageConfig } from "#core/services/screenApplicati
 import { type AuthenticationFailure, application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
+import { applicationUtils } from "#data/application/applicationUtils";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { router } from "#device/router/router";
 import type { RouteConfig } from "#device/router/routerManager";
 import type { AbstractAction } from "#pages/actions/action";
+import { canLeave } from "#pages/navigation/leaving";
 import { type PageClasses, pageCache } from "#pages/navigation/pageCache";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
@@ -57,6 +59,16 @@ export class MainPageController
     requestManager.on("connectionlost", this.onRequestManagerConnectionLost, this);
     application.on("authenticationfailed", this.onAuthenticationFailed, this);
     syncServiceProgress.on("recordschanged", readAllAnew);
+    this.own(router.takeBack(() => this.onBack()));
+  }
+
+  /** Popups and the menu, which lie above the page, have routes of their own. */
+  private onBack(): boolean {
+    const { Manager: manager } = router;
+    const item = pageNavigator.getPresentItem();
+    const isPage = manager?.history.getCurrentState()?.scope === this;
+    if (!manager || !item || !isPage || this.awaited || manager.isBackLocked || busyMask.isMasked()) return false;
+    return !canLeave([item], () => (manager.shouldCloseApp() ? applicationUtils.exitApplication() : router.back()));
   }
 
   initializeMainPage(): void {

@@ -148,6 +148,12 @@ export class ValueRecord extends Evented {
     return this.changes !== null && column in this.changes.values;
   }
 
+  /** Whether a column has changed and no write on its way holds what it has now. */
+  isUnsent(column: string): boolean {
+    const write = this.writes?.findLast(({ state }) => state !== "failed");
+    return this.isModified(column) && (!write || column in (write.changesOf(this)?.values ?? {}));
+  }
+
   get dirty(): boolean {
     for (const _ in this.changes?.values) return true;
     return false;

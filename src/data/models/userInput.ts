@@ -1,0 +1,24 @@
+import type { RecordModel } from "#toolkit/records/record";
+import { detailsOf } from "./associatedRecords";
+
+/** The columns that the user has changed. Default values, rules and scripts change records, too. */
+const typed = new WeakMap<RecordModel, Set<string>>();
+
+/** Notes that a change of a column is the user's. */
+export function noteInput(record: RecordModel, column: string): void {
+  const columns = typed.get(record);
+  if (columns) columns.add(column);
+  else typed.set(record, new Set([column]));
+}
+
+/** Whether the user has changed something of this very record that no save has taken yet. */
+export function hasOwnInput(record: RecordModel): boolean {
+  return [...(typed.get(record) ?? [])].some((column) => record.isUnsent(column));
+}
+
+/** The same of a record and its details, of which the user may also have deleted some. */
+export function hasInput(record: RecordModel): boolean {
+  if ([record, ...detailsOf(record)].some(hasOwnInput)) return true;
+  const stores = record.associations.getRange().map((association) => record.getAssociationStore(association.getName()));
+  return stores.some((store) => store.getRemovedRecords().length > 0) && !record.isBeingWritten();
+}

@@ -1,0 +1,57 @@
+import { messageBox } from "#controls/messages/messageBox";
+import { guardRestart } from "#core/application/newRevision";
+import { text } from "#core/texts/texts";
+import type { BaseModel } from "#data/models/baseModel";
+import { hasInput } from "#data/models/userInput";
+import type { PageHistoryItem } from "./pageHistoryItem";
+import { pageNavigator } from "./pageNavigator";
+
+/** Where the user has to wait for rules and goes on once more, the question comes at once. */
+let isWaiting = false;
+
+function holdsInput(item: PageHistoryItem): boolean {
+  const page = pageNavigator.getControllerOf(item);
+  return page?.holdsInput ? page.holdsInput() : hasInput(item.record as BaseModel);
+}
+
+/** The pages that show a record on which something was typed that isn't saved. */
+function findHolding(items: readonly PageHistoryItem[]): PageHistoryItem[] {
+  const showing = items.filter(({ record }) => record !== undefined);
+  // A field takes over what was typed when it is left; this has it do so now.
+  if (showing.length > 0) document.activeElement?.dispatchEvent(new Event("change", { bubbles: true }));
+  return showing.filter(holdsInput);
+}
+
+guardRestart(() => findHolding(pageNavigator.getAllHistoryItems()).length > 0);
+
+/**
+ * Answers whether the user can leave pages for good without losing what was typed there. Else the user is asked, and `goOn`
+ * runs if that may go. What the application or a script closes asks nobody.
+ */
+export function canLeave(items: readonly PageHistoryItem[], goOn: () => void): boolean {
+  const holding = findHolding(items);
+  if (holding.length > 0) void leave(holding, goOn);
+  return holding.length === 0;
+}
+
+async function leave(items: readonly PageHistoryItem[], goOn: () => void): Promise<void> {
+  const pages = items.map((item) => pageNavigator.getControllerOf(item));
+  if (!isWaiting) {
+    isWaiting = true;
+    const left = await Promise.all(pages.map((page) => page?.saveInput?.() ?? true));
+    if (!isWaiting) return;
+    isWaiting = false;
+    if (!left.includes(true)) {
+      goOn();
+      return;
+    }
+  }
+  isWaiting = false;
+  messageBox.showConfirmation({
+    message: text("Sys.MessageBox.Confirmation.DiscardChanges"),
+    yesCallback: () => {
+      for (const page of pages) page?.dropInput?.();
+      goOn();
+    },
+  });
+}

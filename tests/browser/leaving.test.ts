@@ -1,0 +1,167 @@
+import type { Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+
+// Nothing that the user has done on a page goes with it unless he says so.
+
+let page: Page;
+const show = async (opened: Page) => {
+  page = opened;
+  await settle();
+};
+const run = (script: string): Promise<any> => page.evaluate(script);
+const settle = () => page.evaluate(() => stage.settle());
+const press = async (name: string) => {
+  await page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().tap();
+  await settle();
+};
+/** Presses the device's back button, twice in a row where a finger is hasty. */
+const back = async (times = 1) => {
+  for (let time = 0; time < times; time++) await run("Quovane.Router.Manager.onDeviceBackButtonTap()");
+  await settle();
+};
+const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first();
+const isAsked = () => page.getByText("Discard changes?").isVisible();
+const title = async () => (await page.locator(".x-titlebar .x-title:visible").allInnerTexts()).join();
+const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) => [action, columns.join()])");
+const refuse = (message: string) =>
+  run(`Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "${message}" })); 0`);
+
+describe("an edit page", () => {
+  openGalleryEach("editPage", show);
+
+  test("asks before it goes with what was typed, even if the field has the focus still", async () => {
+    await press("Change Andrea");
+    await field("Job title").press("End");
+    await field("Job title").pressSequentially("!");
+    await back(2);
+    expect(await isAsked()).toBe(true);
+    // As "No" does.
+    await back(2);
+    expect([await isAsked(), await title(), await field("Job title").inputValue()]).toEqual([
+      false,
+      "Contact",
+      "Head of purchasing!",
+    ]);
+    await back();
+    await press("Yes");
+    expect([await title(), await writes()]).toEqual(["Contacts", []]);
+  });
+
+  test("asks nothing where only default values and rules have changed something, nor when the user cancels", async () => {
+    await run(`Quovane.util.openEditPage("Contact", { defaultRecordData: { JobTitle: "Driver" } })`);
+    await settle();
+    await run(`Quovane.PageNavigator.getLastPageController().record.set("Notes", "New", {})`);
+    await back();
+    expect([await isAsked(), await title()]).toEqual([false, "Contacts"]);
+    await press("Change Andrea");
+    await field("Job title").fill("Director");
+    await press("Cancel");
+    expect([await isAsked(), await title()]).toEqual([false, "Contacts"]);
+  });
+
+  test("stays when the user thinks better of what he chose from the menu, which stays as well", async () => {
+    await press("Change Andrea");
+    await field("Job title").fill("Director");
+    await run("Quovane.util.getMainController().getView().toggleMenu()");
+    await settle();
+    const settings = page.locator("[data-item-marker=Settings]").first();
+    await settings.tap();
+    await press("No");
+    const menu = "Quovane.util.getMainController().getView()";
+    expect(await run(`[${menu}.isMenuClosed, ${menu}.getSelectedMenuItem()]`)).toEqual([false, null]);
+    await back();
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Director"]);
+  });
+});
+
+describe("a preview page", () => {
+  openGalleryEach("previewPage", show);
+
+  const act = async (name: string) => {
+    await run(`Quovane.PageNavigator.getLastPageController().executeAction({ name: "${name}" }).then(() => 0)`);
+    await settle();
+  };
+
+  test("asks once where the rules refuse something, and saves all else as it goes", async () => {
+    await field("Full name").fill("");
+    await field("Job title").fill("Director");
+    await back();
+    await press("No");
+    expect([await field("Full name").inputValue(), await field("Job title").inputValue()]).toEqual(["", "Director"]);
+    await back();
+    await press("Yes");
+    expect([await title(), await writes()]).toEqual(["Contacts", []]);
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" })`);
+    await settle();
+    await field("Job title").fill("Pilot");
+    await back();
+    expect([await isAsked(), await title(), await writes()]).toEqual([
+      false,
+      "Contacts, read anew",
+      [["update", "JobTitle"]],
+    ]);
+  });
+
+  test("keeps no detail's record in which nothing was typed, and none that the rules refuse", async () => {
+    const numbers = () => run("Quovane.PageNavigator.getLastPageController().record.Communications().getCount()");
+    await act("AddNumber");
+    await back();
+    expect([await isAsked(), await title(), await writes()]).toEqual([false, "Contacts", []]);
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" })`);
+    await settle();
+    await act("AddNumber");
+    await page.locator(".x-in-place-editor").getByRole("textbox").last().fill("+49 1");
+    await back();
+    await press("No");
+    expect([await numbers(), await page.locator(".x-in-place-editor").count()]).toEqual([3, 1]);
+    await run("Quovane.Router.back() ?? 0");
+    await settle();
+    expect([await title(), await writes()]).toEqual(["Contacts", []]);
+  });
+
+  test("sends once more what couldn't be saved, and opens it again if that fails, too", async () => {
+    await refuse("No such job");
+    await field("Job title").fill("Nobody");
+    await field("Full name").focus();
+    await press("OK");
+    await refuse("Still none");
+    await back();
+    await page.getByText("Still none").waitFor();
+    await press("OK");
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Nobody"]);
+  });
+
+  test("isn't left while a message is shown: back answers that, as if nothing was meant", async () => {
+    await act("Delete");
+    await page.getByText("delete", { exact: false }).first().waitFor();
+    await back(2);
+    expect([await title(), await page.getByRole("dialog").count()]).toEqual(["Contact", 0]);
+    await run("Quovane.MessageBox.showLockMessage('Please wait') && 0");
+    await back();
+    expect(await page.getByText("Please wait").isVisible()).toBe(true);
+    await run("Quovane.MessageBox.getBox().hide() && 0");
+    await back();
+    expect(await title()).toBe("Contacts");
+  });
+});
+
+describe("a list beside its record", () => {
+  openGalleryEach("section", show, "tablet");
+
+  test("shows another record only when the user lets go of what he has typed", async () => {
+    const selected = () => page.locator(".x-list-item.x-item-selected .x-list-title").innerText();
+    const choose = async (name: string) => {
+      await page.locator(".x-list-item", { hasText: name }).tap();
+      await settle();
+    };
+    await choose("Andrea");
+    await field("Full name").fill("");
+    await choose("Tomasz");
+    await press("No");
+    expect([await selected(), await field("Full name").inputValue()]).toEqual(["Andrea Lindqvist", ""]);
+    await choose("Tomasz");
+    await press("Yes");
+    expect([await selected(), await field("Full name").inputValue()]).toEqual(["Tomasz Zieliński", "Tomasz Zieliński"]);
+  });
+});

@@ -343,29 +343,33 @@ describe("on a phone", () => {
       await settle();
     };
 
-    test("stays while a record is added from a lookup, on a page of the same kind, too", async () => {
-      await rule(["Owner"], `record.set("Notes", record.get("Owner.Name"), {}); answers.success()`);
-      await press("Change Andrea");
-      await type("Job title", "Managing director");
-      await choose("Owner");
-      await page.getByRole("dialog").getByRole("button", { name: "Add" }).tap();
-      await settle();
-      expect(await title()).toBe("New contact");
-      await type("Full name", "Ole Brun");
-      await type("Business phone", "+47 1");
-      await press("Save");
-      await expect.poll(title).toBe("Contact");
-      await settle();
-      expect([await page.getByLabel("Job title").inputValue(), await record("Owner.Name")]).toEqual([
-        "Managing director",
-        "Ole Brun",
-      ]);
-      await press("Save");
-      expect(await writes()).toEqual([
-        ["create", "Contact", expect.anything()],
-        ["update", "Contact", "JobTitle,Owner,Notes"],
-      ]);
-    });
+    test.each([{ isKept: false }, { isKept: true }])(
+      "stays while a record is added from a lookup, on a page of the same kind, which is kept: $isKept",
+      async ({ isKept }) => {
+        await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache" && ${isKept}; 0`);
+        await rule(["Owner"], `record.set("Notes", record.get("Owner.Name"), {}); answers.success()`);
+        await press("Change Andrea");
+        await type("Job title", "Managing director");
+        await choose("Owner");
+        await page.getByRole("dialog").getByRole("button", { name: "Add" }).tap();
+        await settle();
+        expect(await title()).toBe("New contact");
+        await type("Full name", "Ole Brun");
+        await type("Business phone", "+47 1");
+        await press("Save");
+        await expect.poll(title).toBe("Contact");
+        await settle();
+        expect([await page.getByLabel("Job title").inputValue(), await record("Owner.Name")]).toEqual([
+          "Managing director",
+          "Ole Brun",
+        ]);
+        await press("Save");
+        expect(await writes()).toEqual([
+          ["create", "Contact", expect.anything()],
+          ["update", "Contact", "JobTitle,Owner,Notes"],
+        ]);
+      },
+    );
 
     test("stays when a new detail can't be begun, and when another record is saved or erased", async () => {
       await press("Change Andrea");

@@ -94,14 +94,15 @@ export class RecordFields extends Base {
 
   /** A record that the user adds from a lookup becomes the lookup's value. */
   onLookupAddButtonTap(this: BaseRecordPage, lookupField: RecordField & { store: BaseStore }): void {
-    const record = detailRecordOf(lookupField) ?? this.record;
+    const findRecord = () => detailRecordOf(lookupField) ?? this.record;
+    const record = findRecord();
     const { name } = lookupField;
     openEditPage(lookupField.store.getModel() as BaseModelClass, {
       openPreviewPageOnSave: false,
       onDataSaved: (saved: BaseModel) => {
-        if (!lookupField.isDestroyed) lookupField.setConfig({ value: saved });
+        if (!lookupField.isDestroyed && findRecord() === record) lookupField.setConfig({ value: saved });
         else if (record && name) {
-          // The page above was of the same kind: this one is made anew, and then shows the record as it is by now.
+          // The page above was of the same kind. Back on this one, its fields are filled from the record as it is by now.
           record.set(name, saved);
           noteInput(record, name);
           unheard.set(record, [...(unheard.get(record) ?? []), name]);

@@ -146,6 +146,23 @@ describe("a preview page", () => {
   });
 });
 
+describe("the list of a detail", () => {
+  openGalleryEach("section", show);
+
+  test("and the pages of its records begin new ones that belong to the same record", async () => {
+    await run(`Quovane.util.openStandardDetail({
+      detailConfig: { model: "Contact", parentColumnName: "Account" },
+      parentRecord: Quovane.getModelClass("Account").create({ Name: "Nordwind" }),
+    })`);
+    await settle();
+    await page.locator(".x-list-item:visible", { hasText: "Andrea" }).tap();
+    await settle();
+    await run(`Quovane.PageNavigator.getLastPageController().executeAction({ name: "add" }).then(() => 0)`);
+    await settle();
+    expect([await title(), await field("Account").inputValue()]).toEqual(["New contact", "Nordwind"]);
+  });
+});
+
 describe("a list beside its record", () => {
   openGalleryEach("section", show, "tablet");
 

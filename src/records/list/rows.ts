@@ -8,16 +8,15 @@ import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { router } from "#device/router/router";
 import type { ActionSettings } from "#pages/actions/action";
+import { loadDetailDefaults, withOwner } from "#pages/defaults/detailRecord";
 import { canLeave } from "#pages/navigation/leaving";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
-import type { PageDetail } from "#pages/pageSettings";
 import type { Gesture } from "#screen/gestures";
 import type { ListRow } from "#screen/lists/listRow";
 import { gridPage } from "#sdk/gridPage";
 import { applicationConfig } from "#structure/applicationConfig";
-import type { Answers } from "#toolkit/answer";
 import { Base, type ConfigOf } from "#toolkit/classes/base";
-import { createByName, find, isOrDerives } from "#toolkit/classes/registry";
+import { find, isOrDerives } from "#toolkit/classes/registry";
 import { deepMerge } from "#toolkit/objects";
 import type { ListPage } from "./listPage";
 import type { Grid } from "./listPageView";
@@ -31,10 +30,6 @@ const columnOptions = [
   "imageColumn",
   "defaultImage",
 ] as const;
-
-interface DefaultValuesLoader {
-  load(config: Answers<[data: Record<string, unknown>]>): void;
-}
 
 /** The rows of the list: what they show, what a touch on them does, and how they follow what other pages have saved. */
 export class ListRows extends Base {
@@ -111,9 +106,8 @@ export class ListRows extends Base {
       openEditPage(this.getModelName(), { isStartRecord: true, recordId });
       return;
     }
-    const loader = createByName<DefaultValuesLoader>("Quovane.DefaultValuesLoader", detail);
     const turn = this.additions.begin();
-    loader.load({
+    loadDetailDefaults(detail, {
       success: turn.only((data) => this.onDefaultDataLoaded(data)),
       failure: turn.only((exception: Exception) => {
         // The user stays here, and may try again.
@@ -125,12 +119,8 @@ export class ListRows extends Base {
 
   /** The new record of a detail refers to the one from which the list was opened. */
   onDefaultDataLoaded(this: ListPage, data: Record<string, unknown>): void {
-    const { parentRecord, parentColumnName, masterColumnName } = this.getDetailConfig() ?? ({} as PageDetail);
-    if (parentRecord && parentColumnName) {
-      const isReferred = !masterColumnName || masterColumnName === parentRecord.self.PrimaryColumnName;
-      data[parentColumnName] = isReferred ? parentRecord : parentRecord.get(masterColumnName);
-    }
-    openEditPage(this.getModelName(), { isStartRecord: true, defaultRecordData: data });
+    const defaultRecordData = withOwner(data, this.getDetailConfig());
+    openEditPage(this.getModelName(), { isStartRecord: true, defaultRecordData });
   }
 
   /** Beside the list, a record may be under way already. */

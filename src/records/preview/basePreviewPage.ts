@@ -39,6 +39,7 @@ import type { ActionBase, ActionCondition, ActionSettings } from "#pages/actions
 import type { ActionConfig } from "#pages/actions/actionManager";
 import type { BasePage } from "#pages/base/basePage";
 import type { BasePageView } from "#pages/base/basePageView";
+import { loadDetailDefaults, withOwner } from "#pages/defaults/detailRecord";
 import type { EventListeners } from "#pages/generation/descriptions";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { downloadRecordFile } from "#remote/files/recordFile";
@@ -71,6 +72,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   pageType: PageTypes.Preview as PageType | null,
 }) {
   readonly inPlaceEditing = new InPlaceEditing(this);
+  private readonly additions = new Turns(this);
   /** A touch that has ended an editing does nothing else. */
   private endingTouch: Gesture | null = null;
   private hasJustLeftField = false;
@@ -421,7 +423,19 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   private openNewRecord(): void {
     const editPage = find<typeof BasePage>("Quovane.controller.BaseEditPage");
     const last = pageNavigator.getLastPageController();
-    if (!editPage || !last || !isOrDerives(last, editPage)) openEditPage(this.modelClass, { isStartRecord: false });
+    if (editPage && last && isOrDerives(last, editPage)) return;
+    const detail = this.getDetailConfig();
+    if (!detail) {
+      openEditPage(this.modelClass, { isStartRecord: false });
+      return;
+    }
+    const turn = this.additions.begin();
+    loadDetailDefaults(detail, {
+      success: turn.only((values) =>
+        openEditPage(this.modelClass, { isStartRecord: false, defaultRecordData: withOwner(values, detail) }),
+      ),
+      failure: turn.only((exception: Exception) => this.onViewError(exception)),
+    });
   }
 
   // Details

@@ -53,6 +53,7 @@ test.each<[events: EditingEvent[], outcome: "open" | "ends" | "checked"]>([
   [["detailEntered", "detailChanges", "detailLeft", "touchedElsewhere", "detailChanged"], "checked"],
   [["detailEntered", "detailChanges", "detailChanged"], "open"],
   [["detailEntered", "detailDeleted"], "checked"],
+  [["detailEntered", "detailChanges", "pageLeft"], "checked"],
 ])("after %j an editor is: %s", (events, outcome) => {
   const { editing, steps, answers, start, answer } = openPage();
   start("editor");

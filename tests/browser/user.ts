@@ -30,7 +30,11 @@ export async function choose(page: Page, name: string): Promise<void> {
   const menu = button(page, "Select Section");
   await entry.or(menu).filter({ visible: true }).first().waitFor();
   await rest(page);
-  if (!(await entry.isVisible())) await menu.tap();
+  if (!(await entry.isVisible())) {
+    await menu.tap();
+    // While the menu slides in, it takes no taps.
+    await rest(page);
+  }
   await entry.tap();
 }
 

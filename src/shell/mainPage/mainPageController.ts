@@ -58,7 +58,7 @@ export class MainPageController
     super.init();
     requestManager.on("connectionlost", this.onRequestManagerConnectionLost, this);
     application.on("authenticationfailed", this.onAuthenticationFailed, this);
-    syncServiceProgress.on("recordschanged", readAllAnew);
+    syncServiceProgress.on("recordschanged", readAllAnew, this);
     this.own(router.takeBack(() => this.onBack()));
   }
 

@@ -1,10 +1,21 @@
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 
 /** Machines are shared: what is waited for may take long, and a test that waits for it takes no longer than that. */
 const shared = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
 
+/** What takes longest begins first, so that no core waits for it in the end. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => /gallery|story\.|simulation\.|settings/i.test(moduleId);
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     // A failure is found among few other lines: what tests provoke on purpose is shown only where one has failed.
     slowTestThreshold: 30_000,
     // Work that ends silently may have nobody who waits for it; in a browser the client says so itself.
@@ -26,7 +37,6 @@ export default defineConfig({
           name: "browser",
           include: ["tests/browser/**/*.test.ts"],
           globalSetup: "tests/browser/setup.ts",
-          maxWorkers: 4,
           sequence: { groupOrder: 1 },
         },
       },

@@ -1,0 +1,3 @@
+import { tryGallery } from "./galleryRules";
+
+tryGallery("tablet");

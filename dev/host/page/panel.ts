@@ -34,7 +34,8 @@ function connection(): Element {
     show(isOn);
   });
   use("readSettings").then((settings) => show(settings.connection !== "none"));
-  const hint = "Switch it off and go on working: what you change is sent when the phone has a connection again.";
+  const hint =
+    "Switch it off and go on working. What you change is sent with the next synchronization, which Settings has.";
   return part("Connection", hint, toggle);
 }
 

@@ -9,7 +9,8 @@ import { button, control, signIn } from "./user";
 const modes = { offline: ApplicationMode.Offline, online: ApplicationMode.Online };
 export type Mode = keyof typeof modes;
 
-const patience = { timeout: 150_000 };
+/** For a first synchronization on a busy machine. */
+export const patience = { timeout: 150_000 };
 
 /**
  * Opens the main page for a user who has signed in, with a part of the company's records. Only the first test that asks for a

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { Phone } from "./phone";
-import { openSignedIn } from "./signedIn";
+import { openSignedIn, patience } from "./signedIn";
 import { button, control } from "./user";
 
 type Script = any;
@@ -126,7 +126,7 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await button(page, "Close").filter({ visible: true }).tap();
   await page.locator("#SettingsPage_workplaceCombobox").tap();
   await page.getByRole("listitem").getByText("Field service").tap();
-  const hasRestarted = page.waitForEvent("load");
+  const hasRestarted = page.waitForEvent("load", patience);
   await button(page, "Yes").tap();
   await hasRestarted;
   await page.locator('[data-item-marker="Settings"]').tap();

@@ -47,6 +47,15 @@ test("the company's packages select the same records to import in both forms of 
     expect(rows.map(({ Id }) => Id).sort()).toEqual(read.map((record) => String(record.get("Id"))).sort());
     if (rows.length > 0) found.push(modelName);
   }
-  const names = ["Account", "Contact", "ContactCommunication", "ContactFile", "SysImage", "Deal", "DealProduct"];
+  const names = [
+    "Account",
+    "Contact",
+    "ContactCommunication",
+    "ContactFile",
+    "SysImage",
+    "Deal",
+    "DealProduct",
+    "SalesTarget",
+  ];
   expect(found).toEqual(names);
 });

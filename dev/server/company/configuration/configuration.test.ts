@@ -4,6 +4,7 @@ import { Filter } from "#data/filters/filter";
 import { applicationConfig } from "#structure/applicationConfig";
 import { root } from "#toolkit/classes/registry";
 import { deepCopy } from "#toolkit/objects";
+import english from "../../../../resources/texts/en-GB.json";
 import { defineServerModels } from "../../../../tests/businessServer";
 import { models } from "../models";
 import { configuration } from ".";
@@ -280,7 +281,7 @@ test("every title is used, and every one that is used is there", () => {
   const texts = [JSON.stringify(manifest), ...Object.values(configuration.modules)].join("\n");
   const columns = models.flatMap((model) => model.columns.map(({ name }) => name));
   const used = texts.match(/(?<=")[A-Z]\w+(Title|Label|Placeholder|Message)(?=")/g) ?? [];
-  expect([...new Set(used)].filter((key) => !columns.includes(key)).sort()).toEqual(
-    Object.keys(configuration.titles).sort(),
-  );
+  // The client brings some titles itself.
+  const isOther = (key: string) => columns.includes(key) || key in english;
+  expect([...new Set(used)].filter((key) => !isOther(key)).sort()).toEqual(Object.keys(configuration.titles).sort());
 });

@@ -155,6 +155,7 @@ const standard = {
 
 /** What the sales office has added, changed and thrown out. */
 const sales = {
+  CustomSchemas: ["MobileSalesDashboard", "MobileDealCarousel"],
   Modules: {
     Deal: { Group: "main", Model: "Deal", Position: 3, Title: "DealSectionTitle", IconV2: { ImageId: "DealSection" } },
     Contact: { IconV2: { ImageId: "ContactSection" } },
@@ -164,7 +165,7 @@ const sales = {
   },
   Models: {
     Deal: {
-      RequiredModels: ["Account", "Contact", "Activity", "DealStage", "DealProduct", "Product"],
+      RequiredModels: ["Account", "Contact", "Activity", "DealStage", "DealProduct", "Product", "SalesTarget"],
       ModelExtensions: ["MobileDealModelConfig"],
       CacheConfig: {
         AssociatedModels: ["Activity", { Name: "DealProduct", ParentColumnName: "Deal", MasterColumnName: "Id" }],
@@ -194,6 +195,7 @@ const sales = {
         SyncByParentObjectWithRights: "Deal",
         ExpandLookups: true,
       },
+      { Name: "SalesTarget", Position: 7, SyncFilter: own },
       { Name: "Contact", SyncColumns: ["BirthDate", "Notes", "Country", "City", "PostalCode", "Address", "Confirmed"] },
     ],
   },

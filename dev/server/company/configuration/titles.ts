@@ -45,6 +45,26 @@ const texts: Readonly<Record<string, Words>> = {
   StageFilterTitle: "Stage | Phase | שלב | Стадія",
   AmountLabel: "Amount | Betrag | סכום | Сума",
 
+  TargetReachedTitle: "Target reached, % | Ziel erreicht, % | עמידה ביעד, % | Виконання плану, %",
+  WonEachMonthTitle:
+    "Won each month, thousands | Gewonnen je Monat, Tausend | זכיות בחודש, אלפים | Виграно за місяць, тис.",
+  OpenByStageTitle: "Open deals by stage | Offene nach Phase | עסקאות פתוחות לפי שלב | Відкриті угоди за стадіями",
+  ForecastTitle: "Forecast, thousands | Prognose, Tausend | תחזית, אלפים | Прогноз, тис.",
+  BestCustomersTitle:
+    "Best customers, thousands | Beste Kunden, Tausend | הלקוחות הטובים, אלפים | Найкращі клієнти, тис.",
+  WonByIndustryTitle:
+    "Won by industry, thousands | Gewonnen nach Branche, Tausend | זכיות לפי ענף, אלפים | Виграно за галузями, тис.",
+  NewAndWonTitle: "Deals begun and won | Begonnen und gewonnen | עסקאות חדשות וזכיות | Нові та виграні угоди",
+  LargestDealsTitle:
+    "Largest deal won, thousands | Größter Abschluss, Tausend | העסקה הגדולה, אלפים | Найбільша угода, тис.",
+  DealCarouselTitle: "Next decisions | Nächste Entscheidungen | ההחלטות הבאות | Найближчі рішення",
+  ShowDealTitle: "Show the deal | Verkaufschance anzeigen | הצגת העסקה | Показати угоду",
+  WonLabel: "Won | Gewonnen | זכיות | Виграно",
+  NewLabel: "Begun | Begonnen | חדשות | Нові",
+  TargetLabel: "Target | Ziel | יעד | План",
+  LikelyLabel: "Likely | Wahrscheinlich | סביר | Імовірно",
+  PossibleLabel: "Possible | Möglich | אפשרי | Можливо",
+
   StockTitle: "Stock | Lager | מלאי | Склад",
   ProductDealsTitle: "Asked for in deals | In Verkaufschancen | בעסקאות | В угодах",
   ProductVariantTitle: "Make a variant | Variante anlegen | יצירת גרסה | Створити варіант",

@@ -1,6 +1,7 @@
 import type { Row } from "../../store/model";
 import { dealStage } from "../ids";
 import { Chance, idOf } from "./chance";
+import { Closing } from "./closing";
 import type { Person } from "./contacts";
 import type { Days } from "./days";
 import { office } from "./office";
@@ -18,6 +19,7 @@ export interface Sale {
 /** What the sales office sells or hopes to, with the products of each deal. */
 export function makeDeals(seed: number, days: Days, people: readonly Person[], products: readonly Row[]) {
   const chance = new Chance(seed, "deals");
+  const closing = new Closing(days, new Chance(seed, "won deals"));
   // One person of every other firm or so asks for something, some of them twice.
   const asking = people.filter(({ firm }) => firm.domain !== office.domain && chance.is(0.3));
   const items: Row[] = [];
@@ -26,7 +28,8 @@ export function makeDeals(seed: number, days: Days, people: readonly Person[], p
     const stage = chance.weighted({ qualification: 22, proposal: 20, negotiation: 13, won: 30, lost: 15 });
     const isOpen = stage !== "won" && stage !== "lost";
     const Id = idOf(`Deal ${contact.Id}`);
-    const stamped = stamps(days, chance, firm.owner.id, Math.max(firm.since, isOpen ? -120 : -700));
+    const touched = stamps(days, chance, firm.owner.id, Math.max(firm.since, isOpen ? -120 : -700));
+    const stamped = stage === "won" ? closing.stamp(firm.owner, firm.since) : touched;
     const closes = isOpen ? days.date(chance.between(3, 150)) : stamped.ModifiedOn.slice(0, 10);
     // One deal furnishes a whole house.
     const wanted = index === 7 ? 14 : chance.between(1, 5);

@@ -13,6 +13,7 @@ import { makePapers } from "./papers";
 import { makeProducts } from "./products";
 import { makeSpecial } from "./special";
 import { lookups, makeSystem } from "./system";
+import { makeTargets } from "./targets";
 
 /** Everything that the company has written down until the given day. */
 export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model: string, rows: readonly Row[]])[] {
@@ -43,6 +44,7 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
     ["Product", [...products, { Id: idOf("product without anything"), Name: "Sample" }]],
     ["Deal", [...sales.map(({ row }) => row), ...special.deals]],
     ["DealProduct", items],
+    ["SalesTarget", makeTargets(seed, days, sales)],
     ["Activity", [...activities, ...special.activities]],
     ["Order", orders],
     ["Visit", visits],

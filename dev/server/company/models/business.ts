@@ -124,6 +124,15 @@ export const business = [
     },
     { display: undefined },
   ),
+  model(
+    "SalesTarget",
+    "Sales target | Umsatzziel | יעד מכירות | План продажів",
+    {
+      Owner: to("Contact", "Who | Für | עבור | Для кого", required),
+      Amount: decimal("Amount in a month | Betrag im Monat | סכום בחודש | Сума за місяць", required),
+    },
+    { display: undefined },
+  ),
   model("Product", "Product | Produkt | מוצר | Продукт", {
     Name: text("Name | Name | שם | Назва", required),
     Code: text("Code | Artikelnummer | מק״ט | Артикул", { isUnique: true, ...own }),

@@ -1,7 +1,8 @@
-import type { CDPSession, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, expect, inject, test } from "vitest";
 import { Phone } from "../tests/browser/phone";
 import { median } from "./quantiles";
+import { watchWork } from "./work";
 
 const phone = new Phone();
 afterAll(() => phone.close());
@@ -13,17 +14,16 @@ test(`a section with ${count.toLocaleString("en")} records, on a processor four 
   const page = await phone.open("LoginPage.html");
   await signIn(page);
   await page.evaluate(addContacts, count);
-  const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  const { session, readWork } = await watchWork(page);
 
   const [times, work] = [[], []] as number[][];
   // The first opening, which loads the section's scripts, doesn't count.
   for (let round = 0; round <= rounds; round++) {
     await openMenu(page);
     await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
-    const before = await readWork(session);
+    const before = await readWork();
     const time = await page.evaluate(openSection);
-    const after = await readWork(session);
+    const after = await readWork();
     await session.send("Emulation.setCPUThrottlingRate", { rate: 1 });
     if (round === 0) continue;
     times?.push(time);
@@ -98,11 +98,6 @@ async function openMenu(page: Page): Promise<void> {
   await page.locator("#ContactGridPage").waitFor({ state: "detached" });
   await openFrom("AccountGridPage");
   await entry.click({ trial: true });
-}
-
-async function readWork(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send("Performance.getMetrics");
-  return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0) * 1000;
 }
 
 /** Taps on the section; answers how long it took until its first rows were painted. */

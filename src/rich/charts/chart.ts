@@ -30,7 +30,8 @@ export class Chart extends options(Component, { ...chartOptions, baseCls: "x-cha
   override initialize(): void {
     super.initialize();
     this.createProvider();
-    this.on("painted", "renderChart", this, { single: true });
+    const draw = () => this.provider?.chartElement ?? this.renderChart();
+    this.on("painted", draw, this, { single: true });
   }
 
   createProvider(): void {

@@ -46,6 +46,11 @@ describe("an edit page", () => {
     await back();
     await press("Yes");
     expect([await title(), await writes()]).toEqual(["Contacts", []]);
+    await press("Change Andrea");
+    await press("Delete");
+    await back();
+    expect(await isAsked()).toBe(true);
+    await press("Yes");
   });
 
   test("asks nothing where only default values and rules have changed something, nor when the user cancels", async () => {

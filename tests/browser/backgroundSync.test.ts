@@ -1,6 +1,7 @@
 import type { Frame } from "playwright-core";
 import { afterAll, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
+import { patience } from "./signedIn";
 
 type Script = any;
 
@@ -45,7 +46,7 @@ test("a first synchronization in the background is followed from the main page, 
   await application.getByRole("button", { name: "Yes" }).tap();
   const strip = shell.getByRole("status");
   await expect.poll(() => strip.textContent()).toMatch(/^Synchronizing with Pellium · Importing/);
-  await application.getByText("Contacts").waitFor();
+  await application.getByText("Contacts").waitFor(patience);
   await strip.waitFor({ state: "detached" });
   const rows = await phone.control("database", "SELECT COUNT(*) AS contacts FROM Contact");
   expect([rows, phone.errors]).toEqual([[{ contacts: 100 }], []]);

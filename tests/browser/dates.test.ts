@@ -46,11 +46,11 @@ describe("a date field", () => {
 
   test.each([
     ["start", "minutes are cut to those on the wheel", "Mar 29 2026 14:35"],
-    ["time", "a time belongs to today", `${today()} 14:35`],
-    ["empty", "today enters today", `${today()} 00:00`],
+    ["time", "a time belongs to today", "today 14:35"],
+    ["empty", "today enters today", "today 00:00"],
   ])("left as its picker opens: %s, %s", async (id, _what, value) => {
     await open(id);
-    expect(await choose()).toEqual([value]);
+    expect(await choose()).toEqual([value.replace("today", today())]);
     await open(id);
     expect(await choose()).toEqual([]);
   });

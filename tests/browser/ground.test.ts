@@ -77,6 +77,8 @@ test("a row written through the bridge outlives a reload, and a second context r
         }),
       [action, connection, texts] as const,
     );
+  // The main page leads a device without a user to another one, at a time of its own.
+  await page.goto(phone.address("gallery.html#empty"));
   await run(page, "executeBatchChange", "CREATE TABLE [Note] ([Text] TEXT)", "INSERT INTO [Note] VALUES ('kept')");
   await page.reload();
   const background = await phone.open("SyncServicePage.html");

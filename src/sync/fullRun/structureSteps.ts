@@ -24,6 +24,9 @@ import {
 } from "./nativeStructure";
 import { confirmUser, learnSystemInfo } from "./systemInfo";
 
+/** A run has brought a new structure, and may have been stopped before it was used. */
+let isStructureUnused = false;
+
 /** The steps that make the application what the server has configured. */
 export const structureSteps = {
   getSystemInfo: learnSystemInfo,
@@ -58,6 +61,7 @@ export const structureSteps = {
       await describeNativeRevision(sync);
       await downloadStructure(sync);
     }
+    if (sync.appSyncConfig?.isMetadataChanged) isStructureUnused = true;
   },
 
   loadAppConfig: (sync: FullRun) => readStructure(sync),
@@ -66,11 +70,14 @@ export const structureSteps = {
     if (!appSyncConfig) return;
     const { pathsConfig, appMetadata, isMetadataChanged } = appSyncConfig;
     if (run.runType !== RunTypes.Background) {
-      structureLoader.initialize(pathsConfig, isMetadataChanged);
+      // A revision may also have come in the background.
+      const isOther = structureLoader.schemaPaths?.sys?.appmanifest !== pathsConfig.sys?.appmanifest;
+      structureLoader.initialize(pathsConfig, isMetadataChanged || isStructureUnused || isOther);
       await promised<void>((answers) => structureLoader.loadApplicationStructure(answers));
     }
     const { models: modelNames } = appMetadata;
     await promised<void>((answers) => structureLoader.loadModels({ modelNames, ...answers }));
+    isStructureUnused = false;
   },
 
   /** From here on the application's mode and settings are those that the server has now. */

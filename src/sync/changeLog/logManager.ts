@@ -17,6 +17,7 @@ import { Base } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
+import { isWaiting } from "./neededRecords";
 import { type Change, type Column, organize, type Structure } from "./organizer";
 import { restoreFromServer } from "./restoring";
 
@@ -24,6 +25,8 @@ export type LogRecord = RecordNamed<"SysMobileLog">;
 
 interface UndoConfig extends Answers {
   logRecord: LogRecord;
+  /** Nothing that the user did to the record is to be kept, not even if it was made anew. */
+  isWhole?: boolean;
 }
 
 const { SysMobileLog } = systemModels;
@@ -70,7 +73,10 @@ export class LogManager extends options(Base, {
     answer(answers, async () => {
       const { ModelName, RecordId, Action } = changeOf(logRecord);
       // Of a model that is gone nobody sees the records, and when it is back they come anew.
-      if (find(ModelName)) await this.undo(logRecord, ModelName, RecordId, Action === LogActions.Create);
+      if (find(ModelName)) {
+        const isOnlyHere = Action === LogActions.Create && !(await isWaiting(RecordId, LogActions.Delete));
+        await this.undo(logRecord, ModelName, RecordId, isOnlyHere);
+      }
       await eraseRows(SysMobileLog.getName(), "RecordId", RecordId);
       return [];
     });
@@ -78,7 +84,8 @@ export class LogManager extends options(Base, {
 
   private async undo(logRecord: LogRecord, modelName: string, recordId: string, isOnlyHere: boolean): Promise<void> {
     try {
-      if (!isOnlyHere) return await promised<void>((answers) => this.restoreRecord({ logRecord, ...answers }));
+      const config = { logRecord, isWhole: true };
+      if (!isOnlyHere) return await promised<void>((answers) => this.restoreRecord({ ...config, ...answers }));
     } catch (error) {
       // Somebody has deleted it.
       if (!(error instanceof ItemNotFoundException)) throw error;
@@ -87,12 +94,12 @@ export class LogManager extends options(Base, {
   }
 
   /** Makes the record what it is at the server; what is logged of it stays. */
-  restoreRecord({ logRecord, ...answers }: UndoConfig): void {
+  restoreRecord({ logRecord, isWhole = false, ...answers }: UndoConfig): void {
     answer(answers, async () => {
       const change = changeOf(logRecord);
       const { ModelName: modelName, RecordId: recordId } = change;
       if (featureUtils.useNativeExport()) await DataRecovery.restoreRecord({ modelName, recordId });
-      else await restoreFromServer(change);
+      else await restoreFromServer(change, isWhole);
       return [];
     });
   }

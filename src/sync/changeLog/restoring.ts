@@ -18,21 +18,23 @@ import type { Change } from "./organizer";
 
 /**
  * Makes a record here what it is at the server. One that was erased comes back, with the records that went along with it;
- * all of it is written in one transaction.
+ * all of it is written in one transaction. One that was made anew since is left alone, unless all is to be as at the server.
  */
-export async function restoreFromServer(change: Change): Promise<void> {
+export async function restoreFromServer(change: Change, isWhole = false): Promise<void> {
   const { ModelName, RecordId, Action } = change;
   const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
-  const sqls = Action === LogActions.Delete ? await restoringSqls(record, RecordId) : updatingSqls(record, change);
-  await runSqls(sqls);
+  const isErased = Action === LogActions.Delete || (isWhole && Action === LogActions.Create);
+  await runSqls(isErased ? await restoringSqls(record, RecordId, isWhole) : updatingSqls(record, change));
 }
 
-async function restoringSqls(record: BaseModel, recordId: string): Promise<string[]> {
+async function restoringSqls(record: BaseModel, recordId: string, isWhole: boolean): Promise<string[]> {
   // Whatever the user did then is to reach the server, and so the end of the old record has to wait for it.
-  if (await isWaiting(recordId, LogActions.Create))
+  if (!isWhole && (await isWaiting(recordId, LogActions.Create)))
     throw Exception.create({ message: "The record was made anew meanwhile" });
-  const sqls = [insertingSql(record, QueryConflictResolutionStrategies.None)];
+  const sqls = isWhole
+    ? updatingSqls(record, { ColumnNames: [], RecordId: recordId })
+    : [insertingSql(record, QueryConflictResolutionStrategies.None)];
   for (const { modelName, path } of await cascadesOf(record.modelName, isImported)) {
     const details = await readAtServer(modelName, path, recordId);
     sqls.push(...details.map((detail) => insertingSql(detail, QueryConflictResolutionStrategies.Ignore)));
@@ -58,7 +60,10 @@ function insertingSql(record: BaseModel, insertConflictResolutionStrategy: "" | 
  * Files that the change left alone are still those of the server, and stay where they are. The record may have been erased
  * since.
  */
-function updatingSqls(record: BaseModel, { ColumnNames, RecordId }: Change): string[] {
+function updatingSqls(
+  record: BaseModel,
+  { ColumnNames, RecordId }: Pick<Change, "ColumnNames" | "RecordId">,
+): string[] {
   const model = record.self;
   const isKept = (name: string) =>
     modelUtils.isBinaryColumn(model, name) && ColumnNames.length > 0 && !ColumnNames.includes(name);

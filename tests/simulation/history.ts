@@ -23,7 +23,9 @@ export interface Written extends Deed {
 
 /** Keeps what the user did on the device, and all that was done at the server. */
 export class History {
-  done: readonly Deed[] = [];
+  readonly done: Deed[] = [];
+  /** What of it the user has taken back since, or given up. */
+  readonly takenBack = new Set<Deed>();
   readonly written: Written[] = [];
   private places = 0;
   /** Whoever writes at the server now. */
@@ -72,12 +74,11 @@ export class History {
 
   /** Notes what the user has done. */
   add(deed: Omit<Deed, "place">, place = this.nextPlace()): void {
-    this.done = [...this.done, { ...deed, place }];
+    this.done.push({ ...deed, place });
   }
 
-  /** Forgets what the user did to records, and has taken back since. */
   takeBack(ids: readonly unknown[]): void {
-    this.done = this.done.filter(({ id }) => !ids.includes(id));
+    for (const deed of this.done) if (ids.includes(deed.id)) this.takenBack.add(deed);
   }
 
   private write(model: string, id: string, values: Values | null, isNew = false): void {

@@ -4,9 +4,9 @@ import { company, names } from "./company";
 import { History } from "./history";
 import { HybridUser, prepareHybrid } from "./hybrid";
 import { type Trouble, troubles } from "./network";
-import { synchronize } from "./synchronization";
+import { changeWorkplace, synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
-import { Others, User } from "./work";
+import { addedColumns, Others, User } from "./work";
 import { type Beginning, type Client, killed, type World } from "./world";
 
 /** What happened, step by step, and what was found to be wrong in the end. */
@@ -16,7 +16,11 @@ export interface Outcome {
 }
 
 /** What spoils a synchronization, beside the troubles of the network. */
-const misfortunes = ["killed", "stopped", "given up", "signed out", "no rights", "none"] as const;
+const misfortunes = ["killed", "stopped", "given up", "signed out", "no rights", "no files", "none"] as const;
+
+const modes = { offline: "180ffa44-10f5-42e7-8762-76c1c095283b", online: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" };
+/** Without these an application is none. */
+const needed: readonly string[] = ["Account", "Contact", "SysImage"];
 
 /** Lets a user work, others, and synchronizations that fare badly; then all is well, and nothing may be missing. */
 export async function simulate(beginning: Beginning, seed: number, tell?: (line: string) => void): Promise<Outcome> {
@@ -54,6 +58,9 @@ class Simulation {
   private readonly user: User;
   private readonly others: Others;
   private readonly fate: Chance;
+  private readonly isHybrid: boolean;
+  private mode: keyof typeof modes = "offline";
+  private columns = 0;
 
   constructor(
     private readonly world: World,
@@ -63,6 +70,7 @@ class Simulation {
     private readonly note: (...told: unknown[]) => void,
     private readonly tell?: (line: string) => void,
   ) {
+    this.isHybrid = isHybrid;
     this.history = new History(world.started.server);
     this.user = new (isHybrid ? HybridUser : User)(new Chance(`${seed} user`), this.history, world);
     this.others = new Others(new Chance(`${seed} others`), this.history, world);
@@ -76,12 +84,37 @@ class Simulation {
       await this.synchronizeInTrouble();
     }
     world.skew = 0;
+    this.server.controls.structure({ without: [] });
+    if (this.mode === "online") this.changeMode();
+    await this.synchronizeTwice();
+    if (this.user instanceof HybridUser) note("refresh", await this.user.refreshAll());
+    const faults = await findFaults(world, this.history, this.isHybrid);
+    return faults.length > 0 || this.isHybrid ? faults : this.giveIn();
+  }
+
+  /** In the end the user takes back what the server doesn't want: then both sides are the same. */
+  private async giveIn(): Promise<readonly string[]> {
+    const { world, history, note } = this;
+    const ids = (await world.call(takeBack)) as string[];
+    note("take back", ids);
+    if (ids.length === 0) return [];
+    history.takeBack(ids);
+    await this.synchronizeTwice();
+    const left = world.rows("SELECT * FROM [SysMobileLog]").map((row) => `It still waits: ${JSON.stringify(row)}`);
+    return [...left, ...(await findFaults(world, history))];
+  }
+
+  private async synchronizeTwice(): Promise<void> {
+    const { world, note } = this;
     for (let last = 0; last < 2; last++) {
       world.clock.time += 60_000;
       note("synchronize", await world.call(synchronize, this.options));
+      if (last === 0 && !this.isHybrid) await world.restart();
     }
-    if (this.user instanceof HybridUser) note("refresh", await this.user.refreshAll());
-    return findFaults(world, this.history, this.user instanceof HybridUser);
+  }
+
+  private get server() {
+    return this.world.started.server;
   }
 
   private async workAWhile(): Promise<void> {
@@ -92,20 +125,47 @@ class Simulation {
       world.skew = fate.pick([0, -3_600_000, 3_600_000, -86_400_000, -10_000]);
       note("the device's clock is wrong by", world.skew);
     }
-    if (fate.once(20)) this.changeStructure();
+    if (fate.once(12)) this.changeStructure();
+    if (!this.isHybrid && fate.once(40)) this.changeMode();
+    if (!this.isHybrid && fate.once(60)) await this.changeWorkplace();
     if (fate.once(3)) note("others", this.others.work());
     else note("user", await this.user.work());
   }
 
   /** The next synchronization brings a new revision, which the next start of the application uses. */
   private changeStructure(): void {
-    const { server } = this.world.started;
-    const name = this.fate.pick(names);
-    const models = [...company.models, ...server.switches.structure.models];
+    const { fate, note, server, world } = this;
+    const name = fate.pick(names);
+    const { structure } = server.switches;
+    if (!this.isHybrid && !needed.includes(name) && fate.once(2)) {
+      const without = structure.without.length > 0 ? [] : [name];
+      note("the application does without", without);
+      server.controls.structure({ without });
+      return;
+    }
+    const models = [...company.models, ...structure.models];
     const { columns = [], ...model } = models.findLast((model) => model.name === name) as Model;
-    const column: Column = { name: `Column${columns.length}`, type: "string" };
-    this.note("others add", name, column.name);
-    server.controls.structure({ models: [{ ...model, columns: [...columns, column] }] });
+    const added = addedColumns(world, name);
+    const gone = added.length > 0 && fate.once(2) ? fate.pick(added) : null;
+    const column: Column = { name: `Column${++this.columns}`, type: "string" };
+    note(gone ? "others remove" : "others add", name, gone ?? column.name);
+    const left = gone ? columns.filter((column) => column.name !== gone) : [...columns, column];
+    server.controls.structure({ models: [{ ...model, columns: left }] });
+  }
+
+  private changeMode(): void {
+    this.mode = this.mode === "online" ? "offline" : "online";
+    this.note("from now on the records are", this.mode);
+    this.server.controls.setting({ code: "MobileApplicationMode", value: modes[this.mode] });
+  }
+
+  /** The user has been warned that what waits is lost. */
+  private async changeWorkplace(): Promise<void> {
+    const { fate, world, history, note } = this;
+    const waiting = world.rows("SELECT [RecordId] FROM [SysMobileLog]").map(({ RecordId }) => RecordId);
+    note("the user changes the workplace and loses", waiting);
+    history.takeBack(waiting);
+    await world.call(changeWorkplace, fate.pick(["Sales", "Field"]));
   }
 
   private async synchronizeInTrouble(): Promise<void> {
@@ -131,6 +191,7 @@ class Simulation {
       if (place === at && kind === "signed out") controls.expire({ status: fate.once(2) ? 401 : 403 });
       if (place === at && kind === "stopped") await world.call(stop);
       if (place === at && kind === "given up") await world.call(giveUp);
+      if (kind === "no files" && address.includes("/Data?") && fate.once(2)) return "broken";
       return place >= at && place < at + times && isTrouble(kind) ? kind : undefined;
     };
     const end = await world.call(synchronize, this.options);

@@ -6,7 +6,7 @@ import { History } from "./history";
 import { synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
 import { write } from "./work";
-import { Beginning, type World } from "./world";
+import { Beginning, type Client, type World } from "./world";
 
 // What simulations have found, each as short as it can be told.
 
@@ -129,10 +129,13 @@ test("what was done to a record that others have deleted stays with it until the
   await expectAgreement();
 });
 
+/** What an account is, and what it is with one more column. */
+const account = company.models.findLast(({ name }) => name === "Account") as Model;
+const larger = { ...account, columns: [...account.columns, { name: "Later", type: "string" as const }] };
+
 test("a column that goes while a change of it waits is left out, and the rest is sent", async () => {
   const { controls } = beginning.started.server;
-  const account = company.models.findLast(({ name }) => name === "Account") as Model;
-  controls.structure({ models: [{ ...account, columns: [...account.columns, { name: "Later", type: "string" }] }] });
+  controls.structure({ models: [larger] });
   expect(await world.call(synchronize, {})).toEqual(["success"]);
   await world.restart();
   await work("Account", 101, { Name: "Mine", Later: "Mine, too" });
@@ -194,4 +197,25 @@ test("a file that the server can't give costs only itself, and comes later thoug
   world.network.watch = async () => undefined;
   await expectAgreement();
   expect(file()).toContain("Offer");
+});
+
+test("what others write into a new column comes, though the run that brought the column was stopped", async () => {
+  const { controls } = beginning.started.server;
+  controls.structure({ models: [larger] });
+  once("getModelMetadata", () => world.call(({ Sync }: Client) => Sync.AppSyncModule.stop()));
+  expect(await world.call(synchronize, {})).toEqual(["stop"]);
+  controls.row({ model: "Account", id: id(101), values: { Later: "Theirs" } });
+  await expectAgreement();
+  expect(world.rows(`SELECT [Later] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Later: "Theirs" }]);
+});
+
+test("a record that was deleted and made anew is what the server has, once the user takes that back", async () => {
+  const { controls } = beginning.started.server;
+  controls.rights({ model: "Account", delete: false });
+  await work("Account", 101, null);
+  await work("Account", 101, { Name: "Anew" }, true);
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  history.takeBack((await world.call(takeBack)) as string[]);
+  await expectAgreement();
+  expect(world.rows(`SELECT [Name] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Name: "Alpha" }]);
 });

@@ -28,8 +28,22 @@ export async function synchronize(Quovane: Client, syncOptions: object): Promise
 export async function takeBack({ DataUtils, Sync }: Client): Promise<string[]> {
   const ids: string[] = [];
   for (const logRecord of await DataUtils.load({ modelName: "SysMobileLog" })) {
-    ids.push(logRecord.get("RecordId"));
+    const id = logRecord.get("RecordId");
+    // The log has one line for each record.
+    if (ids.includes(id)) continue;
+    ids.push(id);
     await new Promise<void>((success, failure) => Sync.LogManager.create().revert({ logRecord, success, failure }));
   }
   return ids;
+}
+
+/** Takes everything off the device but the connection, as the user does who chooses another workplace. */
+export async function changeWorkplace(Quovane: Client, workplaceCode: string): Promise<void> {
+  const { ApplicationUtils, CurrentUserInfo, MobileSettingsManager } = Quovane;
+  const names = ["serverUrl", "login", "password", "workspaceId", "authScheme"];
+  const kept = Object.fromEntries(names.map((name) => [name, CurrentUserInfo[name]]));
+  await new Promise<void>((success, failure) => ApplicationUtils.clearApplicationData({ success, failure }));
+  Object.assign(CurrentUserInfo, kept, { workplaceCode });
+  const data = CurrentUserInfo.getData();
+  await new Promise<void>((success, failure) => MobileSettingsManager.save({ data, success, failure }));
 }

@@ -84,7 +84,7 @@ class Aftermath {
 
   checkDeeds(): void {
     for (const deed of this.history.done) {
-      if (this.waiting.has(deed.id)) continue;
+      if (this.waiting.has(deed.id) || this.history.takenBack.has(deed)) continue;
       const lost = Object.keys(deed.values ?? {}).filter((column) => this.isLost(deed, column));
       if (!deed.values) this.checkDelete(deed);
       else if (lost.length > 0) this.blame(`The server never got ${lost}:`, deed);

@@ -24,6 +24,7 @@ abstract class Worker {
   constructor(
     protected readonly chance: Chance,
     protected readonly history: History,
+    protected readonly world: World,
     private readonly mark: string,
     private readonly firstId: number,
   ) {}
@@ -54,8 +55,17 @@ abstract class Worker {
     }
     if (model === "Contact" && chance.once(4)) values.Email = `${chance.below(4)}@example.com`;
     if (model === "ContactFile" && (isNew || chance.once(2))) values.Data = this.text();
+    const added = addedColumns(this.world, model);
+    if (added.length > 0 && chance.once(2)) values[chance.pick(added)] = this.text();
     return values;
   }
+}
+
+/** The columns that have come since the story began. Of files only certain ones come to the device. */
+export function addedColumns({ started: { server } }: World, model: Name): string[] {
+  if (model === "ContactFile") return [];
+  const names = server.store.models.get(model).columns.map(({ name }) => name);
+  return names.filter((name) => /^Column\d/.test(name));
 }
 
 /** Who uses the device. */
@@ -63,15 +73,12 @@ export class User extends Worker {
   /** What was touched last, which is often touched again. */
   private recent: { model: Name; id: string }[] = [];
 
-  constructor(
-    chance: Chance,
-    history: History,
-    protected readonly world: World,
-  ) {
-    super(chance, history, "Mine", 10_000);
+  constructor(chance: Chance, history: History, world: World) {
+    super(chance, history, world, "Mine", 10_000);
   }
 
   protected idsOf(model: Name): string[] {
+    if (this.world.rows(`SELECT 1 FROM sqlite_master WHERE [name] = '${model}'`).length === 0) return [];
     return this.world.rows(`SELECT [Id] FROM [${model}] ORDER BY [Id]`).map(({ Id }) => String(Id));
   }
 
@@ -79,7 +86,7 @@ export class User extends Worker {
   async work(): Promise<unknown> {
     const { chance } = this;
     // Before the first synchronization there is nothing to work with.
-    if (this.world.rows("SELECT 1 FROM sqlite_master WHERE [name] = 'Contact'").length === 0) return "nothing";
+    if (this.idsOf("Contact").length === 0) return "nothing";
     const known = chance.once(2) && this.recent.length > 0 ? chance.pick(this.recent) : null;
     const model = known?.model ?? chance.pick(names);
     const ids = this.idsOf(model);
@@ -87,7 +94,8 @@ export class User extends Worker {
     const isNew = !ids.includes(id);
     // What the user has deleted may be made anew.
     const latest = this.history.done.findLast((deed) => deed.id === id);
-    if (known && isNew && (latest?.values || !chance.once(4))) return "nothing";
+    const isDeleted = latest && !latest.values && !this.history.takenBack.has(latest);
+    if (known && isNew && (!isDeleted || !chance.once(4))) return "nothing";
     const deeds = [{ model, id, isNew, values: !isNew && chance.once(5) ? null : this.valuesFor(model, isNew) }];
     if (model === "Contact" && deeds[0]?.values && chance.once(3)) {
       const values = { Number: this.text(), Contact: id };
@@ -113,10 +121,13 @@ export interface UserDeed {
 }
 
 /** Writes a record, and with it a new detail; answers what is different since, or nothing where there is no such record. */
-export async function write(Quovane: Client, [deed, detail]: UserDeed[]) {
-  const { DataUtils, Filter, QueryConfig, File } = Quovane;
+export async function write(Quovane: Client, [deed, given]: UserDeed[]) {
+  const { DataUtils, Filter, QueryConfig, File, ApplicationUtils, FeatureUtils } = Quovane;
   const { model: modelName, id: Id, isNew, values } = deed as UserDeed;
-  if (!Quovane.model[modelName]) return null;
+  // Who works at the server leaves nothing on the device.
+  const isElsewhere = ApplicationUtils.isOnlineMode() && !FeatureUtils.isHybridMode();
+  if (!Quovane.model[modelName] || isElsewhere) return null;
+  const detail = given && Quovane.model[given.model] ? given : null;
   const [record] = isNew
     ? [new Quovane.model[modelName]({ Id })]
     : await DataUtils.load({ modelName, filters: new Filter({ property: "Id", value: Id }), proxy: "qvsql" });
@@ -124,7 +135,8 @@ export async function write(Quovane: Client, [deed, detail]: UserDeed[]) {
   const idIn = (value: Client) => value?.getPrimaryColumnValue?.() ?? value ?? null;
   const changed: Values = {};
   for (const [name, value] of Object.entries(values ?? {})) {
-    if (!isNew && idIn(record.get(name)) === value) continue;
+    const isHere = Quovane.model[modelName].hasColumn(name);
+    if (!isHere || (!isNew && idIn(record.get(name)) === value)) continue;
     changed[name] = value;
     if (name !== "Data") record.set(name, value);
     else {
@@ -154,12 +166,8 @@ export async function write(Quovane: Client, [deed, detail]: UserDeed[]) {
 
 /** Whoever else works at the server. */
 export class Others extends Worker {
-  constructor(
-    chance: Chance,
-    history: History,
-    private readonly world: World,
-  ) {
-    super(chance, history, "Theirs", 20_000);
+  constructor(chance: Chance, history: History, world: World) {
+    super(chance, history, world, "Theirs", 20_000);
   }
 
   private get server() {

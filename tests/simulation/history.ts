@@ -13,6 +13,8 @@ export interface Deed {
   readonly id: string;
   readonly values: Values | null;
   readonly isNew?: boolean;
+  /** The record with which it goes. */
+  readonly owner?: string | null;
 }
 
 /** What happened at the server: by whom, and whether it was refused. */

@@ -139,17 +139,11 @@ class Aftermath {
   /** Whether the user has done something of the kind to the record since. Its end is also that of the one to which it belongs. */
   private doneLater(deed: Deed, fits: (other: Deed) => boolean): boolean {
     const { done } = this.history;
-    // What was made anew may belong to another.
-    const owner = details.includes(deed.model)
-      ? done.findLast((other) => other.id === deed.id && !isLater(other, deed) && other.values?.Contact)?.values
-          ?.Contact
-      : undefined;
-    const owners = [owner, this.there[deed.id]?.Contact, this.here[deed.id]?.Contact];
+    const isDetailOf = ({ id }: Deed) =>
+      isDetail(deed.model) && [deed.owner, this.there[deed.id]?.Contact, this.here[deed.id]?.Contact].includes(id);
     return done.some(
       (other) =>
-        isLater(other, deed) &&
-        ((other.id === deed.id && fits(other)) ||
-          (!other.values && owners.includes(other.id) && other.id !== undefined)),
+        isLater(other, deed) && ((other.id === deed.id && fits(other)) || (!other.values && isDetailOf(other))),
     );
   }
 

@@ -161,7 +161,8 @@ export async function write(Quovane: Client, [deed, given]: UserDeed[]) {
   const isDone = await new Promise((resolve) =>
     record[values ? "save" : "erase"]({ queryConfig, success: () => resolve(true), failure: () => resolve(false) }),
   );
-  return isDone ? [{ ...deed, values: values && changed }, ...(detail ? [detail] : [])] : null;
+  const owner = record.self.hasColumn("Contact") ? idIn(record.get("Contact")) : null;
+  return isDone ? [{ ...deed, values: values && changed, owner }, ...(detail ? [{ ...detail, owner: Id }] : [])] : null;
 }
 
 /** Whoever else works at the server. */

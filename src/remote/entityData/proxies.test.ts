@@ -268,3 +268,13 @@ test("what the phone asks the server for comes after a new sign-in, too", async 
   controls.expire({});
   expect(await find("Account")).toEqual(["Alpha", "beta & Söhne"]);
 });
+
+test("who wants a column written that the model has no more hears of it", async () => {
+  workIn(ApplicationMode.Online);
+  const account = (client.models as Models).Account.create({ Id: id(101) }) as BaseModel;
+  account.phantom = false;
+  account.markModified("Gone");
+  const queryConfig = QueryConfig.create({ modelName: "Account", columns: ["Gone"] });
+  const failure = await new Promise((failure) => account.save({ queryConfig, failure }));
+  expect(failure).toMatchObject({ message: expect.stringContaining("Gone") });
+});

@@ -26,6 +26,8 @@ Chart.register(CategoryScale, LinearScale, Filler, Legend, Tooltip);
 Chart.register(Gauge, Dial, Funnel, FunnelStage);
 
 defaults.color = "#999999";
+// What is touched keeps its colour: its tooltip says which it is.
+defaults.hoverBackgroundColor = (_context, options) => options["backgroundColor"] as string;
 // Where the device lacks the first one, its own stands in.
 Object.assign(defaults.font, { family: `"Open Sans", ${readStyle("--font")}`, size: 12 });
 Object.assign(defaults.scales.linear, { ticks: { ...defaults.scales.linear.ticks, maxTicksLimit: 6 } });

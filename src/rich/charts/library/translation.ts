@@ -29,6 +29,8 @@ export function translate({ type = "bar", data, options }: CanvasConfig): ChartC
     data: { labels: data.labels, datasets: data.datasets.map((dataset) => translateDataset(dataset, type)) },
     options: {
       ...(rename(further) as Settings),
+      // The last name of a line that runs to the left reaches beyond it.
+      ...(isTurned && !isRound && { layout: { padding: { left: 12, ...options.layout.padding } } }),
       locale: document.documentElement.lang || undefined,
       indexAxis: type === "horizontalBar" ? "y" : "x",
       scales: {
@@ -87,7 +89,9 @@ function translateScale({ ticks = {}, ...scale }: CanvasScale, data: CanvasConfi
       ...(rename(pick(names.filter((name) => !isRange(name)))) as Settings),
       ...(callback && {
         callback(this: { type: string; getLabelForValue(value: number): string }, value: number, index: number) {
-          return callback(this.type === "category" ? this.getLabelForValue(value) : value, index);
+          const label = callback(this.type === "category" ? this.getLabelForValue(value) : value, index);
+          // A text runs as its own letters do, whatever the page's language is.
+          return typeof label === "string" && document.dir === "rtl" ? `\u2068${label}\u2069` : label;
         },
       }),
     },

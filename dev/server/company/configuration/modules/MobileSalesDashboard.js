@@ -185,7 +185,7 @@ if (Quovane.controller?.BasePage) {
       const width = this.grid.element.getWidth();
       if (!figures || !width) return;
       const columns = width < 640 ? 1 : 2;
-      const charts = Object.entries(figures.describeCharts(columns === 1 ? 6 : 12));
+      const charts = Object.entries(figures.describeCharts(width < 900 ? 6 : 12));
       const present = this.grid.getItems();
       if (this.columns === columns && present.getCount() === charts.length) {
         for (const [name, { series }] of charts) this.change(present.get(name).down("chart"), series);

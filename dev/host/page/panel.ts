@@ -34,8 +34,7 @@ function connection(): Element {
     show(isOn);
   });
   use("readSettings").then((settings) => show(settings.connection !== "none"));
-  const hint =
-    "Switch it off and go on working. What you change is sent with the next synchronization, which Settings has.";
+  const hint = "Switch it off and go on working. To send what you have changed, synchronize under Settings.";
   return part("Connection", hint, toggle);
 }
 

@@ -5,8 +5,8 @@ import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
 import { resources } from "./resources.js";
 
-/** The client's largest script has 1,035 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
-const largestScript = 1140;
+/** The client's largest script has 1,114 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
+const largestScript = 1225;
 
 /**
  * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program. While

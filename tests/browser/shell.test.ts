@@ -63,8 +63,10 @@ test("on a desk the phone keeps its size, the browser goes back in it, and a swi
   const application = page.frameLocator("[name=application]");
   await application.getByText("Demo login").click();
   await application.getByRole("button", { name: "Next" }).waitFor();
-  await page.goBack();
+  // An impatient hand presses twice, and the phone counts one.
+  await page.evaluate("history.back(); setTimeout(() => history.back())");
   await application.getByRole("button", { name: "Continue" }).waitFor();
+  await expect.poll(() => page.evaluate("history.state")).toBe(3);
   const screen = await page.locator("[name=application]").boundingBox();
   expect((screen?.height ?? 0) / (screen?.width ?? 1)).toBeGreaterThan(1.7);
 

@@ -28,10 +28,10 @@ function connection(): Element {
     document.body.classList.toggle("without-connection", !isOn);
   };
   show(true);
-  toggle.addEventListener("click", async () => {
+  toggle.addEventListener("click", () => {
     const isOn = toggle.getAttribute("aria-checked") !== "true";
-    await use("connection", isOn ? "wifi" : "none");
     show(isOn);
+    return use("connection", isOn ? "wifi" : "none");
   });
   use("readSettings").then((settings) => show(settings.connection !== "none"));
   const hint = "Switch it off and go on working. To send what you have changed, synchronize under Settings.";

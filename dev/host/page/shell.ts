@@ -48,12 +48,15 @@ function statusBar(): Element {
   return bar;
 }
 
-/** The browser's back button is the phone's: it never leaves the page, which always has one step more to go back. */
+/** So many quick presses of the browser's back button are caught; then all steps are made good. */
+const steps = 3;
+
+/** The browser's back button is the phone's, and never leaves the page. */
 function takeBackButton(): void {
-  history.pushState("phone", "");
+  if (history.state !== steps) for (let step = 1; step <= steps; step++) history.pushState(step, "");
   addEventListener("popstate", ({ state }) => {
-    if (state === "phone") return;
-    history.forward();
+    if (state === steps) return;
+    history.go(steps - (state ?? 0));
     main.contentDocument?.dispatchEvent(new Event("backbutton"));
   });
 }

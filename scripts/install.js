@@ -87,10 +87,11 @@ export function installBrowser() {
     const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
     try {
       for (const command of [
-        ["apt-get", "update", "-qq"],
-        ["apt-get", "install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation"],
+        ["update", "-qq"],
+        ["install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation"],
       ]) {
-        const [file = "", ...args] = [...prefix, ...command];
+        // A new machine often brings itself up to date meanwhile.
+        const [file = "", ...args] = [...prefix, "apt-get", "-o", "DPkg::Lock::Timeout=300", ...command];
         execFileSync(file, args, { stdio: ["ignore", "ignore", "inherit"], env });
       }
     } catch {

@@ -46,7 +46,7 @@ async function startPage(device: Device): Promise<ScriptContext> {
   return context;
 }
 
-/** Asks for a synchronization in the background, and keeps what the user reads meanwhile. */
+/** Asks on the main page for a synchronization in the background, and keeps what the user reads meanwhile. */
 function synchronize(Quovane: Client): void {
   const seen: string[] = [];
   Quovane.seen = seen;
@@ -55,6 +55,7 @@ function synchronize(Quovane: Client): void {
   const mask = { show: nothing, showImmediately: nothing, hide: nothing, setMessage: see, isMasked: () => true };
   Quovane.define("Quovane.Mask", { singleton: true, ...mask });
   Quovane.SyncService.progressInterval = 20;
+  Quovane.util.getMainController = () => ({});
   Quovane.SyncUtils.synchronizeInService({ finish: () => see("finish"), redirect: () => see("redirect") });
 }
 const lastSeen = () => client.call((Quovane: Client) => Quovane.seen.at(-1));

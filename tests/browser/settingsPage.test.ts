@@ -95,6 +95,15 @@ test("another workplace is taken when the user agrees and no synchronization is 
   await run("record.isStarted = false");
   expect([await field.inputValue(), await page.getByRole("dialog").count(), await run("steps")]).toEqual(["", 0, []]);
 
+  // Without a server nothing could take the place of what is here.
+  await run(`Quovane.util.isUrlReachable = ({ url, callback }) => callback(record.isOnline, url); 0`);
+  await choose("Sales");
+  await button("Yes").tap();
+  await page.getByRole("dialog").getByText("server").waitFor();
+  await button("OK").tap();
+  expect([await field.inputValue(), await run("steps")]).toEqual(["", []]);
+
+  await run("record.isOnline = true");
   await choose("Sales");
   await button("Yes").tap();
   const kept = "https://northwind.example.com,ann,secret,pin";

@@ -13,6 +13,8 @@ export interface MessageBoxService {
 
 export interface Question {
   message: string;
+  /** False: the message is markup, of our own. */
+  htmlEncode?: boolean;
   yesText?: string;
   noText?: string;
   yesCallback?: () => void;

@@ -1,5 +1,8 @@
+import { DirectoryNotFoundException } from "#core/failures/exceptions";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { type SqlExecutorService, sqlExecutorService } from "#core/services/database";
 import type { BaseModelClass } from "#data/models/baseModel";
+import { Directory } from "#device/files/directory";
 import { promised } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
 
@@ -33,4 +36,15 @@ export async function emptyingSqls(isKept: (table: string) => boolean): Promise<
     ...tables.map(({ name }) => `DELETE FROM [${name}]`),
     ...triggers.map(({ sql }) => sql),
   ];
+}
+
+/** Removes all that is in some of the application's folders. */
+export async function emptyFolders(...names: (string | null)[]): Promise<void> {
+  for (const name of names) {
+    if (!name) continue;
+    await promised<void>((answers) => Directory.remove({ name, ...answers })).catch((error) => {
+      if (!(error instanceof DirectoryNotFoundException)) throw error;
+    });
+  }
+  await promised<void>((answers) => appDirectoryStructureService().createAppDirectoryStructure(answers));
 }

@@ -1,4 +1,3 @@
-import { DirectoryNotFoundException } from "#core/failures/exceptions";
 import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { featuresService } from "#core/services/features";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -8,10 +7,9 @@ import { callerId } from "#device/facades/callerId";
 import { nativeUtils } from "#device/facades/nativeUtils";
 import { locationService, taskScheduler } from "#device/facades/scheduledServices";
 import { syncService } from "#device/facades/syncService";
-import { Directory } from "#device/files/directory";
 import { type PromiseAnswers, promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
-import { emptyingSqls, runSqls } from "./emptying";
+import { emptyFolders, emptyingSqls, runSqls } from "./emptying";
 
 /** Takes all that the application keeps off the device, but for the addresses of the servers that were used. */
 export async function wipe(): Promise<void> {
@@ -23,10 +21,8 @@ export async function wipe(): Promise<void> {
   await attempt((answers) => callerId.clearAddressBook(answers));
   featuresService().clear();
   await nativeUtils.clearApplicationData().catch(() => {});
-  const folders = appDirectoryStructureService();
-  await removeFolder(folders.ApplicationDownloadDirectoryPath);
-  await removeFolder(folders.ApplicationStructureDirectoryPath);
-  await promised<void>((answers) => folders.createAppDirectoryStructure(answers));
+  const { ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath } = appDirectoryStructureService();
+  await emptyFolders(ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath);
 }
 
 /** A synchronization that went on would bring back what goes. */
@@ -39,11 +35,4 @@ async function stopServices(): Promise<void> {
 /** What comes of the step doesn't matter. */
 async function attempt(step: (answers: PromiseAnswers<void>) => void): Promise<void> {
   await promised<void>(step).catch(() => {});
-}
-
-async function removeFolder(name: string | null): Promise<void> {
-  if (!name) return;
-  await promised<void>((answers) => Directory.remove({ name, ...answers })).catch((error) => {
-    if (!(error instanceof DirectoryNotFoundException)) throw error;
-  });
 }

@@ -2,6 +2,8 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { openEditPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
+import { AuthenticationException } from "#core/failures/exceptions";
+import { application } from "#core/startup/application";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
@@ -154,7 +156,10 @@ export class RecordSaving extends Base {
     const saving = this.getCurrentSaving();
     performanceCounter.remove(this.getSaveDataCounterKey());
     if (saving.fail()) busyMask.hide({ force: true });
-    if (exception) messageBox.showException(exception, () => openAgain(saving));
+    if (exception instanceof AuthenticationException) {
+      openAgain(saving);
+      application.handleAuthenticationFailure({ showMessage: true });
+    } else if (exception) messageBox.showException(exception, () => openAgain(saving));
     // What other pages show may have been saved, or may not.
     if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
     else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));

@@ -122,6 +122,11 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
     this.fire("connectionlost", this);
   }
 
+  /** Sends nothing while somebody signs in: until then nobody knows in whose name it would go. */
+  signInBefore<T>(signIn: () => Promise<T>): Promise<T> {
+    return this.queue.signInBefore(signIn);
+  }
+
   signOut(): Promise<void> | null {
     if (featureUtils.useDataService() || signInManager().AuthType === AuthenticationType.Federated) return null;
     return promised((answers) => signInManager().logout(answers));

@@ -38,6 +38,8 @@ export class RequestQueue<R extends QueuedRequest> {
   readonly requests = new Map<string, R>();
   isSigningIn = false;
   private signIns = 0;
+  /** Ends with the sign-in that runs. */
+  private signingIn: Promise<unknown> = Promise.resolve();
   /** What is under way, each with the number of sign-ins before it was sent. */
   private readonly underWay = new Map<R, number>();
 
@@ -92,18 +94,36 @@ export class RequestQueue<R extends QueuedRequest> {
       logger.info("Can't relogin because another login in progress");
       return;
     }
-    this.isSigningIn = true;
-    let failure: { exception: unknown } | undefined;
-    try {
+    const signIn = async () => {
       await this.signOut();
       await this.surroundings.signIn();
-    } catch (exception) {
-      failure = { exception };
-    }
-    this.isSigningIn = false;
-    if (!failure) this.signIns++;
-    else if (this.end(request)) run(this.surroundings.onSignInFailed, this.surroundings, [request, failure.exception]);
+    };
+    await this.holdDuring(signIn).catch((exception) => {
+      if (this.end(request)) run(this.surroundings.onSignInFailed, this.surroundings, [request, exception]);
+    });
     this.sendWaiting();
+  }
+
+  async signInBefore<T>(signIn: () => Promise<T>): Promise<T> {
+    while (this.isSigningIn) await this.signingIn;
+    try {
+      return await this.holdDuring(signIn);
+    } finally {
+      this.sendWaiting();
+    }
+  }
+
+  private async holdDuring<T>(signIn: () => Promise<T>): Promise<T> {
+    this.isSigningIn = true;
+    const signedIn = signIn();
+    this.signingIn = signedIn.catch(() => {});
+    try {
+      const result = await signedIn;
+      this.signIns++;
+      return result;
+    } finally {
+      this.isSigningIn = false;
+    }
   }
 
   /** Goes on however the sign-out ends, and when it doesn't. */

@@ -6,8 +6,9 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { externalLoginPage } from "#device/facades/signInServices";
-import { type Answers, answer, promised } from "#toolkit/answer";
+import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { admit } from "./admission";
 import { type AuthScheme, BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
 
 /** How many sign-ins have opened the window so far. */
@@ -28,8 +29,8 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
         backButton: applicationUtils.isAppEmpty(),
       };
       signIns++;
-      try {
-        await promised<void>(({ success, failure }) =>
+      const signIn = () =>
+        promised<void>(({ success, failure }) =>
           externalLoginPage.open({
             options,
             authorized: () => {
@@ -43,7 +44,10 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
             failure,
           }),
         );
+      try {
+        await admit({ provider: this, signIn, isHeld: config.authOnly });
       } catch (failed) {
+        if (isSilence(failed)) throw failed;
         // Of a window that the user has closed nothing more is known.
         const exception = failed ?? Exception.create({ message: this.getAuthFailedMessage() });
         logger.error(exception);

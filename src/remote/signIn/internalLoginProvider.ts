@@ -2,11 +2,12 @@ import { platform } from "#core/platform/platform";
 import { featuresService } from "#core/services/features";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
+import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { AuthEngine } from "#device/facades/signInServices";
 import { router } from "#device/router/router";
-import type { Answers } from "#toolkit/answer";
+import { type Answers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
-import { AuthService } from "./authService";
+import { AuthService, type Credentials } from "./authService";
 import { PageLoginProvider } from "./pageLoginProvider";
 import { SignInPage } from "./signInPage";
 
@@ -14,6 +15,7 @@ import { SignInPage } from "./signInPage";
 @published("Quovane.core.InternalLoginProvider", { also: ["Quovane.InternalLoginProvider"] })
 export class InternalLoginProvider extends PageLoginProvider {
   private readonly page = new SignInPage("CredentialsPage");
+  private typed: Credentials | null = null;
 
   static override logout(config: Answers): void {
     if (this.shouldUseNative()) AuthEngine.logout(config);
@@ -28,10 +30,22 @@ export class InternalLoginProvider extends PageLoginProvider {
     return !platform.isWebKit && featuresService().getIsEnabled("UseMobileNativeInternalLoginProvider");
   }
 
+  /** What the user types counts only when the server has accepted it; the device itself signs in with what is stored. */
   override signIn(config: Answers): void {
     const { login: name, password } = currentUserInfo;
-    if (InternalLoginProvider.shouldUseNative()) AuthEngine.login(config);
+    if (this.typed) AuthService.login({ ...config, ...this.typed });
+    else if (InternalLoginProvider.shouldUseNative()) AuthEngine.login(config);
     else AuthService.login({ ...config, name, password });
+  }
+
+  override async keep(): Promise<void> {
+    if (!this.typed) return;
+    const { name, password } = this.typed;
+    Object.assign(currentUserInfo, { login: name, password });
+    const data = currentUserInfo.getData();
+    await promised((answers) => mobileSettingsManager.save({ data, ...answers }));
+    this.typed = null;
+    if (InternalLoginProvider.shouldUseNative()) await promised<void>((answers) => this.signIn(answers));
   }
 
   override openPage(): void {
@@ -39,7 +53,12 @@ export class InternalLoginProvider extends PageLoginProvider {
   }
 
   openCredentialsPage(): void {
-    this.page.open({ login: () => this.authenticate() });
+    this.page.open({
+      login: (_page, typed) => {
+        this.typed = typed as Credentials;
+        this.authenticate();
+      },
+    });
   }
 
   closeCredentialsPage(): void {

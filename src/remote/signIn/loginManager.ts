@@ -58,6 +58,11 @@ class LoginManager extends Base {
     return this.provider.getAuthFailedMessage();
   }
 
+  /** Whether the user signs in on pages of the server's, in a window of their own. */
+  hasWindow(): boolean {
+    return this.AuthType === AuthenticationType.Federated || this.AuthType === AuthenticationType.Extended;
+  }
+
   shouldUseNative(): boolean {
     return this.provider.shouldUseNative();
   }

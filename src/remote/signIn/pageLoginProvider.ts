@@ -2,10 +2,13 @@ import { busyMaskService } from "#core/services/busyMask";
 import { router } from "#device/router/router";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { further } from "#toolkit/classes/base";
+import { admit } from "./admission";
 import { BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
 
 /** Signs in with what is stored, or with what the user enters on a page of ours. Each sign-in is an object of its own. */
 export abstract class PageLoginProvider extends BaseLoginProvider {
+  private isUnderWay = false;
+
   static override login(config?: LoginConfig): void {
     this.createInstance(config).login();
   }
@@ -22,20 +25,32 @@ export abstract class PageLoginProvider extends BaseLoginProvider {
   /** Signs in; a caller who waits for no success had the page opened, which is left then. */
   authenticate(): void {
     const config: LoginConfig = this.initialConfig;
+    // A second tap while the server thinks about the first is none.
+    if (this.isUnderWay) return;
     answer({ ...config, success: config.success ?? (() => router.back()) }, async () => {
-      const mask = config.authOnly ? null : busyMaskService();
-      // A second tap while the server thinks about the first is none.
-      mask?.show();
-      try {
-        await promised<void>((answers) => this.signIn(answers));
-      } finally {
-        mask?.hide();
-      }
+      const signIn = () => promised<void>((answers) => this.signIn(answers));
+      if (config.authOnly) await signIn();
+      else await this.admit(signIn);
       return [];
     });
   }
 
+  private async admit(signIn: () => Promise<void>): Promise<void> {
+    const mask = busyMaskService();
+    mask.show();
+    this.isUnderWay = true;
+    try {
+      await admit({ provider: this.self as typeof BaseLoginProvider, signIn, keep: () => this.keep() });
+    } finally {
+      this.isUnderWay = false;
+      mask.hide();
+    }
+  }
+
   abstract signIn(config: Answers): void;
+
+  /** Stores what the user has signed in with, where that isn't done before. */
+  async keep(): Promise<void> {}
 
   abstract openPage(): void;
 }

@@ -4,7 +4,7 @@ import { NativeStatusBarStyle } from "#core/vocabulary/enums";
 import { statusBarManager } from "#device/facades/statusBarManager";
 
 /** What hears of the events of a page's controller. */
-type Listeners = Readonly<Record<string, () => void>>;
+type Listeners = Readonly<Record<string, (page: object, ...details: unknown[]) => void>>;
 
 /** Ends pages that are still sliding away, by name. */
 const leaving = new Map<string, () => void>();

@@ -15,6 +15,7 @@ import type { MetadataManager } from "#database/schema/metadataManager";
 import { syncService } from "#device/facades/syncService";
 import { revisionManager } from "#structure/revision/revisionManager";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
+import { isConflict } from "#sync/entry/outcomes";
 import { published } from "#toolkit/classes/publish";
 import { BaseLauncher, type Next } from "./baseLauncher";
 import { core } from "./core";
@@ -81,10 +82,10 @@ export class ApplicationLauncher extends BaseLauncher {
 
   private static awaitFirstSynchronization(): void {
     this.hideSplashscreen();
-    syncServiceProgress.on("finish", () => core.redirectToMainPage(), null, { single: true });
-    syncServiceProgress.on("failure", (exception: Exception) => this.handleException(exception), null, {
-      single: true,
-    });
+    const goOn = () => core.redirectToMainPage();
+    const fail = (exception: Exception) => (isConflict(exception) ? goOn() : this.handleException(exception));
+    syncServiceProgress.on("finish", goOn, null, { single: true });
+    syncServiceProgress.on("failure", fail, null, { single: true });
     syncServiceProgress.show();
   }
 

@@ -273,10 +273,7 @@ export class MainPageController
   /** The page that offers another try closes all others: where the user has typed something, a message has to do. */
   onRequestManagerConnectionLost(): void {
     busyMask.hide({ force: true });
-    // A field tells what stands in it when it is left.
-    (document.activeElement as HTMLElement | null)?.blur();
-    const hasInput = pageNavigator.getAllHistoryItems().some(({ record }) => record?.isDirtyWithAssociations());
-    if (!hasInput) {
+    if (!hasInput()) {
       router.route("basepage", this, ["mobileretryconnectpageview"]);
       return;
     }
@@ -292,9 +289,21 @@ export class MainPageController
   onAuthenticationFailed(_application: unknown, given?: AuthenticationFailure | null): void {
     busyMask.hide({ force: true });
     const { showMessage, ...answers } = given ?? {};
-    const config = { success: () => reloadPage(), failure: messageBox.showException.bind(messageBox), ...answers };
+    const success = () => {
+      if (!hasInput()) reloadPage();
+      // Only pages of ours have a place on the way.
+      else if (!loginManager.hasWindow()) router.back();
+    };
+    const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
     const login = () => loginManager.login(config);
     if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), login);
     else login();
   }
+}
+
+/** Whether a page holds what the user has typed and not saved. */
+function hasInput(): boolean {
+  // A field tells what stands in it when it is left.
+  (document.activeElement as HTMLElement | null)?.blur();
+  return pageNavigator.getAllHistoryItems().some(({ record }) => record?.isDirtyWithAssociations());
 }

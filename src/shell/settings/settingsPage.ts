@@ -272,12 +272,19 @@ export class SettingsPage extends references(BaseSettingsPage, {
     unlessSynchronizing(ask, () => this.showWorkplace());
   }
 
+  /** Nothing goes as long as the server can't give anything in its place. */
   private changeWorkplace(code: string): void {
-    busyMask.show();
-    this.clearApplicationData(() => {
-      currentUserInfo.workplaceCode = code;
-      busyMask.hide();
-      this.saveSettingsAndSynchronize({ checkIfSyncStarted: false });
+    this.checkIsServerUrlAvailable((isAvailable) => {
+      if (!isAvailable) {
+        this.showWorkplace();
+        return;
+      }
+      busyMask.show();
+      this.clearApplicationData(() => {
+        currentUserInfo.workplaceCode = code;
+        busyMask.hide();
+        this.saveSettingsAndSynchronize({ checkIfSyncStarted: false });
+      });
     });
   }
 

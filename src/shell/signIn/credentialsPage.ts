@@ -1,11 +1,9 @@
-import { messageBox } from "#controls/messages/messageBox";
-import type { Exception } from "#core/failures/exception";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames, KeyCodes } from "#core/vocabulary/enums";
-import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { Analytics } from "#device/facades/analytics";
 import { BasePage } from "#pages/base/basePage";
 import type { BasePageView } from "#pages/base/basePageView";
+import type { Credentials } from "#remote/signIn/authService";
 import type { Button } from "#screen/button";
 import type { TextField } from "#screen/fields/textField";
 import { hears, reference, references } from "#screen/references";
@@ -13,7 +11,7 @@ import { published } from "#toolkit/classes/publish";
 
 import type { CredentialsPageView } from "./credentialsPageView";
 
-/** Keeps what the user signs in with, and raises "login": whoever opened the page then signs in. */
+/** Raises "login" with what the user has typed: whoever opened the page signs in with it. */
 @published("Quovane.controller.CredentialsPage")
 @hears({
   password: { keyup: "onPasswordKeyUp" },
@@ -35,26 +33,16 @@ export class CredentialsPage extends references(BasePage, {
     if (event.keyCode === KeyCodes.Enter) this.signIn();
   }
 
+  /** The page stays until the server has accepted the user: the next try may be the right one. */
   signIn(): void {
     const button = this.getLoginButton();
     if (!button || button.isDisabled()) return;
-    button.disable();
-    const login = String(this.getLogin()?.getValue() ?? "").trim();
-    // What is on the device belongs to somebody else.
-    if (login !== currentUserInfo.login) currentUserInfo.clearUserData();
-    currentUserInfo.login = login;
-    currentUserInfo.password = String(this.getPassword()?.getValue() ?? "");
-    mobileSettingsManager.save({
-      data: currentUserInfo.getData(),
-      success: () => {
-        button.enable();
-        this.fire("login", this);
-      },
-      failure: (exception: Exception) => messageBox.showException(exception),
-    });
+    const name = String(this.getLogin()?.getValue() ?? "").trim();
+    const password = String(this.getPassword()?.getValue() ?? "");
+    this.fire("login", this, { name, password } satisfies Credentials);
     Analytics.trackEvent({
       eventName: AnalyticsManagerEventNames.Tap,
-      properties: { control: button.id, value: login },
+      properties: { control: button.id, value: name },
     });
   }
 }

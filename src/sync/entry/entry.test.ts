@@ -5,6 +5,8 @@ import {
   CertificateException,
   Exception,
   ServerNotReachableException,
+  SyncException,
+  SyncExceptionTypes,
 } from "#core/failures/exceptions";
 import { platform } from "#core/platform/platform";
 import { ExceptionSerializer } from "#core/serializing/serializers";
@@ -42,6 +44,8 @@ let masks: number;
 let running: Told | undefined;
 let record: SyncRecord;
 let settings: Record<string, unknown>;
+/** The controllers of the entry page. */
+let pages: Record<string, object>;
 
 const request: SyncRequest = {
   useCachedSettings: false,
@@ -72,6 +76,8 @@ beforeEach(() => {
   const notify = (given: string | { message: string }) =>
     heard.push(`notification: ${typeof given === "string" ? given : given.message}`);
   enter({ show: notify }, ["Quovane.Notification"]);
+  pages = { MainPage: {} };
+  enter({ current: { getController: (name: string) => pages[name] } }, ["Quovane.app.Application"]);
   const synchronize = (config: Told) => {
     running = config;
   };
@@ -222,6 +228,21 @@ test("the first synchronization in the background keeps the user waiting, and go
   await endService({});
   expect(heard).toEqual(["in service", "start", "Loading structure", "in service", "finish", "redirect"]);
   masks = 0;
+});
+
+test("who has just signed in waits for the run in the background, whoever began it, and goes on also with conflicts", async () => {
+  vi.spyOn(mobileProfileManager, "saveData").mockImplementation(({ success }) => success?.({} as never));
+  pages = {};
+  const conflict = SyncException.create({ type: SyncExceptionTypes.ExportConflict });
+  for (const isStarted of [false, true]) {
+    heard = [];
+    record = { isStarted };
+    await synchronize();
+    expect(masks).toBe(1);
+    await endService({ exceptionData: ExceptionSerializer.serialize(conflict) });
+    expect(heard.slice(-2)).toEqual(["finish", "redirect"]);
+    masks = 0;
+  }
 });
 
 test("a server is tried with the other scheme only where the user left that open", async () => {

@@ -1,13 +1,19 @@
+import { getMainController } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exceptions";
 import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
-import { AuthenticationType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { loginManager } from "#remote/signIn/loginManager";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { syncServiceProgress } from "../background/syncServiceProgress";
 import { syncManager } from "../queue/syncManager";
-import { isAuthException, onSynchronizationSucceeded, processUnresolvedException, showNotification } from "./outcomes";
+import {
+  isAuthException,
+  isConflict,
+  onSynchronizationSucceeded,
+  processUnresolvedException,
+  showNotification,
+} from "./outcomes";
 import { callFinish, keepLatest, latest, type SyncRequest } from "./request";
 
 interface FailedRun {
@@ -41,7 +47,7 @@ export const {
       hideNotifications: ignoreNotifications,
       notificationCaption: text("Sys.Synchronization.Notification.Label"),
       success: () => {
-        const isUsable = !applicationUtils.isAppEmpty() && applicationUtils.isAppSynchronized();
+        const isUsable = getMainController() && !applicationUtils.isAppEmpty() && applicationUtils.isAppSynchronized();
         if (isUsable) observeSyncServiceProgress({ shouldResolveException, ignoreNotifications }, request);
         else showSyncServiceProgress(shouldResolveException, request);
       },
@@ -54,7 +60,10 @@ export const {
     const unresolved = (exception: Exception) => processUnresolvedException(exception, false, request);
     onceEnded(
       () => onSynchronizationSucceeded(false, request),
-      (exception) => onSynchronizationInServiceFailed({ exception, shouldResolveException, unresolved }, request),
+      (exception) => {
+        if (isConflict(exception)) onSynchronizationSucceeded(true, request);
+        else onSynchronizationInServiceFailed({ exception, shouldResolveException, unresolved }, request);
+      },
     );
     syncServiceProgress.show();
   },
@@ -72,9 +81,7 @@ export const {
   /** The page in the background can't ask anybody to sign in: this one does, and then begins once more. */
   onSynchronizationInServiceFailed(failed: FailedRun, request: SyncRequest = latest()): void {
     const { exception, shouldResolveException, unresolved, scope } = failed;
-    const { Federated, Extended } = AuthenticationType;
-    const hasWindow = loginManager.AuthType === Federated || loginManager.AuthType === Extended;
-    if (shouldResolveException && hasWindow && isAuthException(exception)) {
+    if (shouldResolveException && loginManager.hasWindow() && isAuthException(exception)) {
       application.handleAuthenticationFailure({
         showMessage: false,
         success: () => synchronizeInService(request, false),

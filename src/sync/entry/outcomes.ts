@@ -22,6 +22,10 @@ export const syncLogPage = {
   viewXClass: "Quovane.view.MobileSyncLogPage",
 };
 
+/** Whether a run has done everything but what the user reads in the log. */
+export const isConflict = (exception: unknown) =>
+  exception instanceof SyncException && exception.type === SyncExceptionTypes.ExportConflict;
+
 export const {
   onSynchronizationSucceeded,
   onMainSynchronizationFailed,
@@ -65,7 +69,7 @@ export const {
     if (exception instanceof AuthenticationException) {
       const callback = () => application.handleAuthenticationFailure({ showMessage: true });
       notificationService().show({ message: loginManager.getAuthFailedMessage(), callback });
-    } else if (exception instanceof SyncException && exception.type === SyncExceptionTypes.ExportConflict) {
+    } else if (isConflict(exception)) {
       notificationService().show({ message, callback: () => openPage({ ...syncLogPage }) });
     } else notificationService().show({ message, callback: () => messageBoxService().showException(exception) });
   },

@@ -1,3 +1,4 @@
+import { getMainController } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
@@ -20,7 +21,7 @@ import type { RunPart } from "../fullRun/fullRun";
 import { getActualException } from "../runs/actualException";
 import { RunTypes } from "../runs/syncRun";
 import { AppSyncHelper } from "./appSyncHelper";
-import { synchronizeInService } from "./inService";
+import { showSyncServiceProgress, synchronizeInService } from "./inService";
 import { onMainSynchronizationFailed, onSynchronizationSucceeded } from "./outcomes";
 import { callFinish, keepLatest, type SyncRequest } from "./request";
 
@@ -50,7 +51,11 @@ export const {
     else {
       proceedIfSyncNotStarted({
         notStartedCallback: () => void synchronizeWhereWanted(request),
-        startedCallback: () => logger.warn("New synchronization has not been started because it is already ran."),
+        startedCallback: () => {
+          logger.warn("New synchronization has not been started because it is already ran.");
+          // Whoever has just signed in has nothing else to do than to wait for that one.
+          if (!getMainController() && !AppSyncModule.getIsRunning()) showSyncServiceProgress(true, request);
+        },
       });
     }
   },

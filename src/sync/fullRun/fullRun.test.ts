@@ -134,6 +134,14 @@ test("what somebody has done stays with the device until another user has signed
   expect(await nameAtServer()).toBe("by Ann, too");
   await change("by Ann, again");
   await client.signIn("ben");
+  const answer = (name: string) =>
+    client.call((Quovane: any, name: string) => {
+      const showConfirmation = (question: any) => question[name]();
+      Quovane.define("Quovane.MessageBox", { singleton: true, showConfirmation });
+    }, name);
+  await answer("noCallback");
+  expect((await client.synchronize()).end).toBe("stop");
+  await answer("yesCallback");
   expect((await client.synchronize()).end).toBe("success");
   expect(await nameAtServer()).toBe("by Ann, too");
   await expectSame();

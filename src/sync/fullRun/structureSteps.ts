@@ -3,6 +3,7 @@ import { ODataItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { rememberUser } from "#remote/signIn/formerUser";
 import { loginManager } from "#remote/signIn/loginManager";
 import { applicationConfig } from "#structure/applicationConfig";
 import { features } from "#structure/features";
@@ -13,7 +14,6 @@ import { appStructureSyncModule, type StructureResult } from "#structure/revisio
 import { isSilence, promised } from "#toolkit/answer";
 import { RunTypes } from "../runs/syncRun";
 import { type SystemDataConfig, SystemDataImportSyncModule } from "../systemDataImport";
-import { rememberUser } from "./formerUser";
 import type { FullRun } from "./fullRun";
 import {
   describeNativeRevision,

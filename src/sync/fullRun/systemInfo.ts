@@ -2,9 +2,10 @@ import { currentUserInfo, userColumns } from "#core/user/currentUserInfo";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
-import { promised } from "#toolkit/answer";
+import { dropWorkOfOthers, isAnotherUser, isKnownUser, mayDropWork, rememberUser } from "#remote/signIn/formerUser";
+import { loginManager } from "#remote/signIn/loginManager";
+import { endSilently, promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
-import { dropWorkOfOthers, isKnownUser } from "./formerUser";
 import type { FullRun } from "./fullRun";
 
 interface SystemInfo {
@@ -41,7 +42,7 @@ type User = Record<string, unknown> & { UserId: string };
 const isUser = (user: unknown): user is User => isPlainObject(user) && typeof user.UserId === "string";
 
 async function learnUser(sync: FullRun, user: User): Promise<void> {
-  await dropWorkOfOthers(user.UserId);
+  await admit(sync, user.UserId);
   const known: Record<string, unknown> = currentUserInfo.getData();
   if (user.CultureName) {
     sync.culture = String(user.CultureName);
@@ -52,4 +53,16 @@ async function learnUser(sync: FullRun, user: User): Promise<void> {
   const data = Object.fromEntries(changed.map((name) => [name, user[name]]));
   await promised((answers) => mobileSettingsManager.save({ data, ...answers }));
   for (const name of changed) Object.assign(currentUserInfo, { [currentUserInfo.getPropertyName(name)]: user[name] });
+}
+
+/** Nothing of somebody else's changes is sent: they go, or the run ends with the session. */
+async function admit({ run }: FullRun, userId: string): Promise<void> {
+  if (await isKnownUser(userId)) return;
+  if (!(await isAnotherUser(userId))) await rememberUser(userId);
+  else if (await mayDropWork()) await dropWorkOfOthers(userId);
+  else {
+    await promised<void>((answers) => loginManager.logout(answers)).catch(() => {});
+    run.stop();
+    endSilently();
+  }
 }

@@ -1,0 +1,80 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { password as known } from "../../../dev/server/servers";
+import { id } from "../../../dev/server/tests/smallCompany";
+import { SynchronizingClient } from "../../../tests/synchronizingClient";
+
+let client: SynchronizingClient;
+beforeEach(async () => {
+  client = await SynchronizingClient.start();
+  await client.synchronize();
+});
+afterEach(() => client.close());
+
+/** Types a name and a password on the page, and answers the question that may follow; tells what came of it. */
+const type = (login: string, password = known, answer: "yes" | "no" = "yes") =>
+  client.call(signIn, { name: login, password }, answer);
+
+async function signIn(Quovane: any, typed: object, answer: "yes" | "no") {
+  const told: unknown[] = [];
+  Quovane.define("Quovane.MessageBox", {
+    singleton: true,
+    showConfirmation(question: any) {
+      told.push("asked");
+      question[`${answer}Callback`]();
+    },
+  });
+  await new Promise<void>((resolve) => {
+    const end = (name: string) => (exception?: any) => {
+      told.push(exception?.self?.name ?? name);
+      resolve();
+    };
+    Quovane.util.redirectToPage = (page: string, hash: string) => void told.push(`${page}#${hash}`);
+    Quovane.util.addController = (_name: string, { options }: any) => options.listeners.login({}, typed);
+    Quovane.Router.route = (_name: string, provider: any) => provider.openCredentialsPage();
+    Quovane.LoginManager.login({ success: end("success"), failure: end("failure"), cancelled: end("cancelled") });
+  });
+  return told;
+}
+
+/** What the device has stored of its user, and how many records. */
+const stored = () =>
+  client.call(async ({ DBExecutor }: any) => {
+    const read = async (sql: string) => {
+      const [{ rows }] = await new Promise<any>((success) => DBExecutor.executeSql({ sqls: [sql], success }));
+      return rows.item(0);
+    };
+    return {
+      ...(await read("SELECT [Login], [ApplicationRevision], [LastSyncDate] FROM [SysMobileApplicationSettings]")),
+      ...(await read("SELECT COUNT(*) AS contacts FROM [Contact]")),
+      ...(await read("SELECT COUNT(*) AS waiting FROM [SysMobileLog]")),
+    };
+  });
+
+test("a slip in the name or the password changes nothing on the device, and the same user may write the name otherwise", async () => {
+  const before = await stored();
+  expect(await type("anne")).toEqual(["AuthenticationException"]);
+  client.device.settings.connection = "none";
+  expect(await type("ben")).toEqual(["NoInternetConnectionException"]);
+  client.device.settings.connection = "wifi";
+  expect(await stored()).toEqual(before);
+  expect(await type("Ann")).toEqual(["success"]);
+  expect(await stored()).toEqual({ ...before, Login: "Ann" });
+});
+
+test("another user takes the device over only with leave to drop what waits there; nothing is sent in the wrong name", async () => {
+  const before = await stored();
+  const file = join(client.device.files, "Pellium700", "Downloads", "offer.txt");
+  writeFileSync(file, "An offer");
+  await client.do({ model: "Contact", id: id(2), values: { Name: "by Ann" } });
+  expect(await type("ben", known, "no")).toEqual(["asked", "cancelled"]);
+  expect(await stored()).toEqual({ ...before, waiting: 1 });
+  expect(existsSync(file)).toBe(true);
+
+  expect(await type("ben")).toEqual(["asked", "LoginPage.html#autosync", "cancelled"]);
+  expect(await stored()).toEqual({ ...before, Login: "ben", LastSyncDate: null, contacts: 0, waiting: 0 });
+  expect(existsSync(file)).toBe(false);
+  expect((await client.synchronize()).end).toBe("success");
+  expect((await client.read("here"))[id(2)]).toEqual((await client.read("at the server"))[id(2)]);
+});

@@ -1,0 +1,68 @@
+import { redirectToPage } from "#core/addresses/leaving";
+import { encodeServiceUrl } from "#core/addresses/serverAddress";
+import { entryPages, servicePaths } from "#core/addresses/servicePaths";
+import { serviceUtils } from "#core/responses/serviceUtils";
+import { decode } from "#core/texts/json";
+import { UrlHashParameters } from "#core/vocabulary/enums";
+import { cookie } from "#device/facades/signInServices";
+import { syncService } from "#device/facades/syncService";
+import { endSilently, promised } from "#toolkit/answer";
+import { isPlainObject } from "#toolkit/objects";
+import { requestManager } from "../requests/requestManager";
+import type { BaseLoginProvider } from "./baseLoginProvider";
+import { dropWorkOfOthers, hasFormerUser, isAnotherUser, mayDropWork } from "./formerUser";
+import { call } from "./signInCalls";
+
+interface SignIn {
+  provider: typeof BaseLoginProvider;
+  signIn: () => Promise<void>;
+  /** Stores what the user has signed in with. */
+  keep?: () => Promise<void>;
+  /** Requests wait for this sign-in already. */
+  isHeld?: boolean;
+}
+
+/**
+ * Has the user sign in, who may be another one than the one before: the server says who it is, not the name. Nothing is sent
+ * until that is settled. Whoever takes the place of another begins with a synchronization.
+ */
+export function admit({ provider, signIn, keep, isHeld }: SignIn): Promise<void> {
+  const work = async () => {
+    await signIn();
+    let newUserId: string | null;
+    try {
+      newUserId = await findNewUser();
+    } catch (error) {
+      await endSession(provider);
+      throw error;
+    }
+    if (newUserId) {
+      requestManager.abortRequests();
+      await promised<void>((answers) => syncService.stopSync(answers)).catch(() => {});
+      await dropWorkOfOthers(newUserId);
+    }
+    await keep?.();
+    if (!newUserId) return;
+    redirectToPage(entryPages.LoginPageUrl, UrlHashParameters.Autosync);
+    endSilently();
+  };
+  return isHeld ? work() : requestManager.signInBefore(work);
+}
+
+/** The identifier of a user who takes the place of another; none for the same one. Ends silently if that isn't to be. */
+async function findNewUser(): Promise<string | null> {
+  if (!(await hasFormerUser())) return null;
+  const url = `${encodeServiceUrl(servicePaths.MobileCodeServiceUrl)}?functionName=getSystemInfo`;
+  const { responseText } = await call(url, { method: "GET" }).catch((refused) => {
+    throw serviceUtils.getExceptionFromResponse(refused);
+  });
+  const { UserInfo } = Object(decode(responseText, true)) as { UserInfo?: { UserId?: unknown } };
+  const userId = isPlainObject(UserInfo) && typeof UserInfo.UserId === "string" ? UserInfo.UserId : null;
+  if (!userId || !(await isAnotherUser(userId))) return null;
+  return (await mayDropWork()) ? userId : endSilently();
+}
+
+async function endSession(provider: typeof BaseLoginProvider): Promise<void> {
+  await promised<void>((answers) => provider.logout(answers)).catch(() => {});
+  await new Promise<void>((done) => cookie.clearAll(done));
+}

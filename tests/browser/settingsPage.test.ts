@@ -96,7 +96,8 @@ test("another workplace is taken when the user agrees and no synchronization is 
   expect([await field.inputValue(), await page.getByRole("dialog").count(), await run("steps")]).toEqual(["", 0, []]);
 
   // Without a server nothing could take the place of what is here.
-  await run(`Quovane.util.isUrlReachable = ({ url, callback }) => callback(record.isOnline, url); 0`);
+  await run(`Quovane.Connection.isConnected = (answer) => answer(true);
+    Quovane.util.isUrlReachable = ({ url, callback }) => callback(record.isOnline, url); 0`);
   await choose("Sales");
   await button("Yes").tap();
   await page.getByRole("dialog").getByText("server").waitFor();

@@ -176,3 +176,17 @@ test.each(variants)("with the query '%s' users sign in and out on the server's o
   await use("LoginManager", "logout");
   expect(await use("AuthService", "getIsAuthorized")).toBe(false);
 });
+
+test("where the first synchronization is refused, the user reads so, or signs in on the server's page once more", async () => {
+  await start("LoginPage.html");
+  await page.evaluate("Quovane.Application.handleAuthenticationFailure({ showMessage: true })");
+  await page.locator(box).getByText("Authentication error").waitFor();
+  await page.getByRole("button", { name: "Ok", exact: true }).tap();
+  const answer = await page.evaluate(() => {
+    const { Application, LoginManager } = (globalThis as Script).Quovane;
+    LoginManager.initialize({ type: "Federated" });
+    LoginManager.login = ({ success }: Script) => success();
+    return new Promise((resolve) => Application.handleAuthenticationFailure({ success: () => resolve("goes on") }));
+  });
+  expect(answer).toBe("goes on");
+});

@@ -1,8 +1,9 @@
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { password as known } from "../../../dev/server/servers";
+import { password } from "../../../dev/server/servers";
 import { id } from "../../../dev/server/tests/smallCompany";
+import { signInAs } from "../../../tests/signInAs";
 import { SynchronizingClient } from "../../../tests/synchronizingClient";
 
 let client: SynchronizingClient;
@@ -13,30 +14,7 @@ beforeEach(async () => {
 afterEach(() => client.close());
 
 /** Types a name and a password on the page, and answers the question that may follow; tells what came of it. */
-const type = (login: string, password = known, answer: "yes" | "no" = "yes") =>
-  client.call(signIn, { name: login, password }, answer);
-
-async function signIn(Quovane: any, typed: object, answer: "yes" | "no") {
-  const told: unknown[] = [];
-  Quovane.define("Quovane.MessageBox", {
-    singleton: true,
-    showConfirmation(question: any) {
-      told.push("asked");
-      question[`${answer}Callback`]();
-    },
-  });
-  await new Promise<void>((resolve) => {
-    const end = (name: string) => (exception?: any) => {
-      told.push(exception?.self?.name ?? name);
-      resolve();
-    };
-    Quovane.util.redirectToPage = (page: string, hash: string) => void told.push(`${page}#${hash}`);
-    Quovane.util.addController = (_name: string, { options }: any) => options.listeners.login({}, typed);
-    Quovane.Router.route = (_name: string, provider: any) => provider.openCredentialsPage();
-    Quovane.LoginManager.login({ success: end("success"), failure: end("failure"), cancelled: end("cancelled") });
-  });
-  return told;
-}
+const type = (name: string, answer: "yes" | "no" = "yes") => client.call(signInAs, { name, password }, answer);
 
 /** What the device has stored of its user, and how many records. */
 const stored = () =>
@@ -68,7 +46,7 @@ test("another user takes the device over only with leave to drop what waits ther
   const file = join(client.device.files, "Pellium700", "Downloads", "offer.txt");
   writeFileSync(file, "An offer");
   await client.do({ model: "Contact", id: id(2), values: { Name: "by Ann" } });
-  expect(await type("ben", known, "no")).toEqual(["asked", "cancelled"]);
+  expect(await type("ben", "no")).toEqual(["asked", "cancelled"]);
   expect(await stored()).toEqual({ ...before, waiting: 1 });
   expect(existsSync(file)).toBe(true);
 

@@ -1,6 +1,7 @@
 import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
+import { type AuthenticationFailure, application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames, KeyCodes, NativeStatusBarStyle, UrlHashParameters } from "#core/vocabulary/enums";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
@@ -59,6 +60,8 @@ export class LoginPage extends references(BaseSettingsPage, {
   override initializeView(view: LoginPageView): void {
     statusBarManager.setContentStyle(NativeStatusBarStyle.Dark);
     super.initializeView(view);
+    application.on("authenticationfailed", this.onAuthenticationFailed, this);
+    this.own(() => application.un("authenticationfailed", this.onAuthenticationFailed, this));
     this.getVersion()?.setConfig({ text: this.getVersionText() });
     this.getVersion()?.element.on("tap", () => this.tryChangeDevMode());
     this.getServer()?.setValue(currentUserInfo.serverUrl || this.defaultServerUrl);
@@ -159,6 +162,14 @@ export class LoginPage extends references(BaseSettingsPage, {
       failure: (exception) => messageBox.showException(exception),
     });
     busyMask.hide();
+  }
+
+  /** The first synchronization found the sign-in refused. Where that has a page of ours, the user is on it already. */
+  onAuthenticationFailed(_application: unknown, { showMessage: _, ...answers }: AuthenticationFailure): void {
+    busyMask.hide({ force: true });
+    const failure = messageBox.showException.bind(messageBox);
+    if (loginManager.hasWindow()) loginManager.login({ success: () => this.doSynchronize(), failure, ...answers });
+    else messageBox.showMessage(loginManager.getAuthFailedMessage());
   }
 
   onDemoLoginTap(): void {

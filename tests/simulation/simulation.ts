@@ -4,6 +4,7 @@ import { company, names } from "./company";
 import { History } from "./history";
 import { HybridUser, prepareHybrid } from "./hybrid";
 import { type Trouble, troubles } from "./network";
+import { SignIns } from "./signIns";
 import { changeWorkplace, synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
 import { addedColumns, Others, User } from "./work";
@@ -45,7 +46,8 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
       await world.restart();
     }
     const simulation = new Simulation(world, seed, options, isHybrid, note, tell);
-    return { story, faults: await simulation.run() };
+    const faults = await simulation.run();
+    return { story, faults: [...faults, ...simulation.signIns.faults] };
   } catch (error) {
     return { story, faults: [describe(error)] };
   } finally {
@@ -54,6 +56,7 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
 }
 
 class Simulation {
+  readonly signIns: SignIns;
   private readonly history: History;
   private readonly user: User;
   private readonly others: Others;
@@ -73,6 +76,7 @@ class Simulation {
     this.isHybrid = isHybrid;
     this.history = new History(world.started.server);
     this.user = new (isHybrid ? HybridUser : User)(new Chance(`${seed} user`), this.history, world);
+    this.signIns = new SignIns(world, this.history);
     this.others = new Others(new Chance(`${seed} others`), this.history, world);
     this.fate = new Chance(`${seed} fate`);
   }
@@ -130,6 +134,7 @@ class Simulation {
     if (!this.isHybrid && fate.once(60)) await this.changeWorkplace();
     if (fate.once(3)) note("others", this.others.work());
     else note("user", await this.user.work());
+    if (!(this.user instanceof HybridUser) && fate.once(15)) note("signs in", await this.signIns.next(fate));
   }
 
   /** The next synchronization brings a new revision, which the next start of the application uses. */

@@ -3,6 +3,7 @@ import { cancellableOperationManager } from "#core/operations/cancellableOperati
 import { ColumnTypes, ProxyType } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import { defineModel } from "#data/models/modelFactory";
+import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
@@ -121,6 +122,14 @@ test("a store of choices follows the connection, unless it has a proxy of its ow
     [server, device, server],
     [server, server, server],
   ]);
+});
+
+test("where a script has said which proxy a model has, that one is asked, connected or not", () => {
+  const chosen = vi.spyOn(proxyChoice(), "getProxyName").mockReturnValue("odata");
+  const store = BaseStore.create({ model: Call, purpose: "offer" });
+  for (state.isConnected of [true, false]) store.load();
+  chosen.mockRestore();
+  expect(take().map(({ proxy }) => proxy)).toEqual(["odata", "odata"]);
 });
 
 test("who cancels a read before it is known where gets no answer", async () => {

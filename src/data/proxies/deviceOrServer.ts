@@ -35,6 +35,12 @@ export interface DeviceRead {
 export const isDeviceAlone = (): boolean =>
   modelCacheService().isEnabled() && (!Connection.isOnline() || serverReach.isLost());
 
+/** Whoever wants another proxy than the server's usual one gets it. */
+const isServerMeant = (byMode: string | null): boolean => byMode === proxyChoice().getOnlineProxy();
+
+/** Whether choices come from the device, since the server that the mode asks for can't be asked. */
+export const isStandInFor = (byMode: string | null): boolean => isServerMeant(byMode) && isDeviceAlone();
+
 // Reading
 
 /**
@@ -48,8 +54,7 @@ export function askDevice(
 ): DeviceRead | null | Promise<DeviceRead | null> {
   const proxy = proxyChoice().getOfflineProxy();
   if (purpose === "show" || !byMode || byMode === proxy || !modelCacheService().isEnabled()) return null;
-  // Whoever wants another proxy than the server's usual one gets it.
-  if (byMode !== proxyChoice().getOnlineProxy()) return null;
+  if (!isServerMeant(byMode)) return null;
   const otherwise = purpose === "offer" && isDeviceAlone() ? { proxy, hasGaps: true } : null;
   const looks = wanted.map(lookForAll);
   if (looks.includes(null)) return otherwise;

@@ -7,7 +7,7 @@ import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import type { BaseProxy } from "#data/proxies/baseProxy";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
-import { isDeviceAlone, type Purpose } from "#data/proxies/deviceOrServer";
+import { isStandInFor, type Purpose } from "#data/proxies/deviceOrServer";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { run } from "#toolkit/answer";
@@ -88,11 +88,15 @@ export class BaseStore extends options(mix(Store, Cloneable), {
 
   /** Takes the proxy that the mode asks for; when the query leaves the choice to the caller, the proxy stays. */
   setProxyByOnlineMode(queryConfig?: QueryConfig | null): void {
+    const name = this.findProxyByMode(queryConfig);
+    if (name) this.useProxy(name);
+  }
+
+  private findProxyByMode(queryConfig?: QueryConfig | null): string | null {
     const model = this.getModel();
-    const name = model?.isSimple()
+    return model?.isSimple()
       ? proxyChoice().getSimpleLookupProxy(queryConfig)
       : proxyChoice().getProxyName(queryConfig, model);
-    if (name) this.useProxy(name);
   }
 
   setDefaultProxy(): void {
@@ -118,7 +122,7 @@ export class BaseStore extends options(mix(Store, Cloneable), {
   }
 
   private followServer(): void {
-    const isStandIn = this.purpose === "offer" && isDeviceAlone();
+    const isStandIn = this.purpose === "offer" && isStandInFor(this.findProxyByMode());
     if (isStandIn === this.isStandIn || (isStandIn && !this.getAutoSetProxy())) return;
     this.isStandIn = isStandIn;
     this.setConfig({ proxyType: isStandIn ? ProxyType.Offline : null });

@@ -90,3 +90,9 @@ test("what the server was told is changed in the device's copy, too", () => {
     ["qvsql", "update", "Ann"],
   ]);
 });
+
+test("of a record that a script has written in its own way it is known what was changed", () => {
+  const saving = openPage().begin(contact("Ann"));
+  saving.succeed();
+  expect([saving.columns, saving.record.dirty]).toEqual([["Name"], false]);
+});

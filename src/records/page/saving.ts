@@ -41,8 +41,8 @@ const sent = new WeakSet<BaseModel>();
  */
 export class Saving {
   state: "begun" | "sent" | "ahead" | "saved" | "failed" = "begun";
-  /** The columns that are written. */
-  columns: readonly string[] = [];
+  /** The columns that were sent; none while a script writes the record in its own way. */
+  private sentColumns: readonly string[] | null = null;
   place: SavingPlace = {};
 
   constructor(
@@ -55,6 +55,11 @@ export class Saving {
 
   get pageConfig(): PageSettings | undefined {
     return this.item?.rawConfig;
+  }
+
+  /** The columns that are written. */
+  get columns(): readonly string[] {
+    return this.sentColumns ?? Object.keys(this.record.modified);
   }
 
   get isOver(): boolean {
@@ -78,7 +83,7 @@ export class Saving {
   send(place: SavingPlace): void {
     const { page, record } = this;
     this.place = place;
-    this.columns = Object.keys(record.modified);
+    this.sentColumns = this.columns;
     this.state = "sent";
     const isMaybeSent = sent.has(record);
     if (place.isServerTold && record.phantom) sent.add(record);
@@ -99,6 +104,7 @@ export class Saving {
   }
 
   succeed(): void {
+    this.sentColumns = this.columns;
     this.state = "saved";
     this.record.commitWithAssociations();
     if (this.place.isServerTold) this.updateCopy();

@@ -126,6 +126,18 @@ describe("on a preview page", () => {
     await press("OK");
   });
 
+  test("a script's own check only has to call back", async () => {
+    await run(`void (Quovane.PageNavigator.getLastPageController().executeAllRulesBeforeSave = function (success) {
+      success.call(this);
+    })`);
+    await follow();
+    await type("Job title", "Director");
+    await leave();
+    await expectHeard(`${edited} ${change} doSaveData executeAllRulesBeforeSave ${send} ${left}`);
+    await answer();
+    await expectHeard(`onDataSavedSuccessfully ${complete} trackAnalyticsEvent hide refreshPreviousPages`);
+  });
+
   test("a detail's record is checked before its editor goes, and again before it is sent", async () => {
     await follow();
     await editInPlace(page, "office@lindqvist.example");

@@ -233,7 +233,9 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     const save = saving.later(() => {
       if (saving.record.isDirtyWithAssociations()) super.doSaveData();
     });
-    void this.executeAllRulesBeforeSave(save).then(() => {
+    // A script's own check may answer nothing but the callback.
+    void this.executeAllRulesBeforeSave(save);
+    void Promise.resolve(this.checking).then(() => {
       if (this.saving === saving && saving.state === "begun") this.saving = null;
     });
   }

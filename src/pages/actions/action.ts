@@ -9,6 +9,8 @@ import { abstractCall } from "#toolkit/classes/define";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
+import { type Turn, Turns } from "#toolkit/turns";
+import { pageNavigator } from "../navigation/pageNavigator";
 import type { ActionManager } from "./actionManager";
 
 /** What pages, lists and pickers read of an action: its options, and whatever else it was configured with. */
@@ -91,12 +93,17 @@ export class ActionBase extends options(AbstractAction, {
     this.executionStart();
   }
 
+  /** Whoever has gone on to another page expects nothing more of what he has chosen here. */
+  getServed(): unknown {
+    return pageNavigator.getAllHistoryItems().at(-1);
+  }
+
   /** Does the work of an execution, which answers whether it was done, and then ends it, once. A failure is shown. */
-  protected async perform(work: () => Promise<boolean>): Promise<void> {
+  protected async perform(work: (turn: Turn) => Promise<boolean>): Promise<void> {
     let isDone = false;
     let failure: unknown = null;
     try {
-      isDone = await work();
+      isDone = await work(new Turns(this).begin());
     } catch (error) {
       if (!isSilence(error)) failure = error;
     }

@@ -43,8 +43,8 @@ export class ActionCommunication extends options(ActionBase, {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
     const { pageType, cancellationId }: { pageType?: PageType; cancellationId?: string } = actionData ?? {};
-    void this.perform(async () => {
-      const rows = await this.readRows(record, cancellationId);
+    void this.perform(async (turn) => {
+      const rows = await turn.wait(this.readRows(record, cancellationId));
       if (rows.length === 0) showNothingFound();
       else if (pageType === PageTypes.Grid) this.executeGridAction(rows);
       else this.showPicker(rows);

@@ -27,16 +27,18 @@ export class ActionCopy extends options(ActionBase, {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
     const { cancellationId, proxyType }: CopyData = actionData ?? {};
-    void this.perform(async () => {
+    void this.perform(async (turn) => {
       const columns = columnsToCopy(record);
-      const copy = await promised<BaseModel>(({ success, failure, cancelled }) =>
-        record.self.createWithDefaultValues(success, failure, null, {
-          cancellationId: cancellationId ?? null,
-          cancelled,
-        }),
+      const copy = await turn.wait(
+        promised<BaseModel>(({ success, failure, cancelled }) =>
+          record.self.createWithDefaultValues(success, failure, null, {
+            cancellationId: cancellationId ?? null,
+            cancelled,
+          }),
+        ),
       );
       if (columns.length > 0) {
-        const source = await readAgain(record, { columns, cancellationId, proxyType });
+        const source = await turn.wait(readAgain(record, { columns, cancellationId, proxyType }));
         for (const column of columns) copy.set(column, source.get(column));
       }
       openEditPage(record.modelName, { newRecord: copy });

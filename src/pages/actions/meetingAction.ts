@@ -43,12 +43,14 @@ export class ActionMeeting extends options(ActionBase, {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
     const { modelName } = this.meeting;
-    void this.perform(async () => {
+    void this.perform(async (turn) => {
       const model = modelUtils.getClass(modelName) as BaseModelClass;
-      await promised<void>(({ success, failure, cancelled }) =>
-        model.loadLookups(success, failure, null, null, { cancelled }),
+      await turn.wait(
+        promised<void>(({ success, failure, cancelled }) =>
+          model.loadLookups(success, failure, null, null, { cancelled }),
+        ),
       );
-      openEditPage(modelName, { defaultRecordData: await this.getValues(record, model) });
+      openEditPage(modelName, { defaultRecordData: await turn.wait(this.getValues(record, model)) });
       return true;
     });
   }

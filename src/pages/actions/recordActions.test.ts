@@ -24,6 +24,7 @@ import { DefaultValuesLoader } from "../defaults/defaultValuesLoader";
 import type { PageHistoryItem } from "../navigation/pageHistoryItem";
 import { pageNavigator } from "../navigation/pageNavigator";
 import { ActionManager } from "./actionManager";
+import "./communicationActions";
 import "./copyAction";
 import "./deleteAction";
 import "./editAction";
@@ -248,4 +249,18 @@ test("while the server is out of reach, a copy has what was read last, not what 
   ben.commit();
   await execute({ actionClassName: "Quovane.ActionCopy" }, ben);
   expect(named((opened.newRecord as BaseModel).data)).toMatchObject({ Name: "Benjamin", Account: "beta & Söhne" });
+});
+
+test.each([
+  ["Copy", {}],
+  ["Meeting", { modelName: "Account" }],
+  ["Phone", { communication: { model: "ContactCommunication", filterColumn: "Contact" }, valueColumn: "Number" }],
+])("the action %s shows nothing to a user who has gone on to another page", async (name, settings) => {
+  workIn(ApplicationMode.Online);
+  const ben = await find("Contact", 2);
+  const shown = vi.spyOn(pageNavigator, "getAllHistoryItems").mockReturnValue([{} as PageHistoryItem]);
+  const ended = execute({ actionClassName: `Quovane.Action${name}`, useMask: false, ...settings }, ben);
+  shown.mockReturnValue([{} as PageHistoryItem]);
+  expect(await ended).toEqual([false]);
+  shown.mockRestore();
 });

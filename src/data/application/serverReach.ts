@@ -1,3 +1,5 @@
+import { TimeoutException } from "#core/failures/exceptions";
+import { serviceUtils } from "#core/responses/serviceUtils";
 import { ResponseStatusCodes } from "#core/vocabulary/enums";
 import { environment } from "#toolkit/environment";
 
@@ -15,5 +17,8 @@ export const serverReach = {
   note(status?: unknown): void {
     failedAt = unreached.includes(status) ? environment.now() : Number.NEGATIVE_INFINITY;
   },
+  /** Whether a read has failed since the server wasn't reached, and not by its refusal. */
+  isMissedBy: (exception: unknown): boolean =>
+    exception instanceof TimeoutException || unreached.includes(serviceUtils.getStatusCodeFromException(exception)),
   isLost: (): boolean => Math.abs(environment.now() - failedAt) < pause,
 };

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { ServerException } from "#core/failures/exceptions";
+import { NoInternetConnectionException, ServerException } from "#core/failures/exceptions";
 import { constants } from "#core/vocabulary/constants";
 import { ApplicationMode, ColumnTypes, FolderType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
@@ -349,4 +349,23 @@ describe("rows", () => {
     tell("destroy", visit("1"));
     expect(shown(page)).toEqual(["2"]);
   });
+});
+
+test.each([
+  ["nobody answers", NoInternetConnectionException.create(), ["qvsql"]],
+  ["a proxy answers in place of the server", ServerException.create({ response: { status: 502 } }), ["qvsql"]],
+  ["the server refuses", ServerException.create({ response: { status: 500 } }), []],
+])("a list reads what is kept only where the server is out of reach: %s", async (_case, exception, expected) => {
+  const page = open();
+  vi.spyOn(page, "getDataCacheManager").mockReturnValue({
+    getIsCached: async () => true,
+    getIsCachedWithFilters: async () => false,
+    getReadQueryConfig: (config: unknown) => config,
+    getReadQueryFilters: () => null,
+  } as never);
+  vi.spyOn(page, "getGridTitle").mockReturnValue(null);
+  page.loadData();
+  (await ask()).fail(exception);
+  await new Promise((done) => setTimeout(done));
+  expect(calls.map(({ proxy }) => proxy)).toEqual(expected);
 });

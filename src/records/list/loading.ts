@@ -1,15 +1,11 @@
 import type { List } from "#controls/list/list";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
-import {
-  ConnectException,
-  NoInternetConnectionException,
-  ServiceUnavailableException,
-  TimeoutException,
-} from "#core/failures/exceptions";
+import { NoInternetConnectionException, ServiceUnavailableException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { serverReach } from "#data/application/serverReach";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { findListSource } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -22,13 +18,6 @@ import { modelCache } from "#sync/caches/modelCache";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import type { ListPage } from "./listPage";
-
-const unreachable = [
-  NoInternetConnectionException,
-  ConnectException,
-  TimeoutException,
-  ServiceUnavailableException,
-] as const;
 
 /** What a list page reads, from where, and what happens around each read. */
 export class ListLoading extends Base {
@@ -125,7 +114,7 @@ export class ListLoading extends Base {
     const exception = success ? missing : (operation.getError() as Exception);
     if (exception && store.getCount() === 0) this.getList()?.explainAbsence(exception);
     const isFirstFailed = !success && (operation.page ?? 1) === 1;
-    if (isFirstFailed && !this.getUseCache() && unreachable.some((each) => exception instanceof each)) this.showKept();
+    if (isFirstFailed && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
   }
 
   /** The device may be connected, and the server out of reach all the same. */

@@ -55,6 +55,31 @@ describe("a date field", () => {
     expect(await choose()).toEqual([]);
   });
 
+  test.each([
+    { width: 740, height: 360, size: "100%" },
+    { width: 568, height: 320, size: "100%" },
+    { width: 360, height: 740, size: "160%" },
+  ])(
+    "frames what is chosen, also when the phone is turned or its text is larger: $width × $height, $size",
+    async ({ width, height, size }) => {
+      await open("start");
+      await page.setViewportSize({ width, height });
+      await run(`document.documentElement.style.setProperty("-webkit-text-size-adjust", "${size}")`);
+      await settle();
+      const seen = await run(`return [...document.querySelectorAll(".x-wheel")].map((wheel) => {
+      const chosen = wheel.querySelector(".x-wheel-chosen");
+      const band = wheel.querySelector(".x-wheel-frame");
+      const [row, frame] = [chosen, band].map((element) => element.getBoundingClientRect());
+      const { top } = getComputedStyle(band, "::before");
+      const isWhole = chosen.scrollWidth <= chosen.clientWidth;
+      const end = wheel.closest("[role=dialog]").querySelector(".x-picker-toolbar").getBoundingClientRect().top;
+      return [chosen.textContent, Math.round(row.top - frame.top - parseFloat(top)), isWhole, frame.bottom <= end];
+    })`);
+      expect(seen).toEqual(["29", "March", "2026", "14", "35"].map((value) => [value, 0, true, true]));
+      await run(`document.documentElement.style.removeProperty("-webkit-text-size-adjust")`);
+    },
+  );
+
   test("is emptied by reset, left alone by close, and opens nothing where it is read-only", async () => {
     await open("date");
     expect(await choose("Close")).toEqual([]);

@@ -115,6 +115,7 @@ const dateSlots: { readonly [part in DatePart]?: (picker: DatePicker) => WheelCo
   day: () => ({ name: "day", title: text("Sys.DatePicker.Day"), items: numbers(1, 31) }),
   month: () => ({
     name: "month",
+    cls: "x-wheel-names",
     title: text("Sys.DatePicker.Month"),
     flex: 2,
     items: getMonthNames().map((text, index) => ({ value: index + 1, text })),

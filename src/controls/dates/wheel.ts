@@ -31,7 +31,7 @@ export class Wheel extends options(Component, {
     this.rowsElement = node("div", "x-wheel-rows");
     this.rowsElement.role = "spinbutton";
     this.rowsElement.tabIndex = 0;
-    return node("div", "", this.titleElement, this.rowsElement);
+    return node("div", "", this.titleElement, node("div", "x-wheel-frame", this.rowsElement));
   }
 
   override initialize(): void {

@@ -107,7 +107,10 @@ class SqlDataToRecordConverter extends Base {
     record.set(path, this.doProcessColumn(data, alias, column as ColumnConfig, record.get(path)));
   }
 
-  /** Rebuilds the records on the way of a lookup path, and sets the last column in the last of them. */
+  /**
+   * Rebuilds the records on the way of a lookup path, and sets the last column in the last of them. A lookup that was asked
+   * for and is empty stays so.
+   */
   processSubColumn(data: Row, { path, alias }: ReadColumn, columnMap: ColumnMap, record: BaseModel): void {
     const names = modelUtils.getLookupPathColumns(path);
     const last = names.pop() as string;
@@ -119,6 +122,7 @@ class SqlDataToRecordConverter extends Base {
       if (!isRecord(next)) {
         const model = classOf(columnOf(current.self, name).modelName);
         const id = data[columnMap.get(`${walked}.${model.PrimaryColumnName}`) as string];
+        if (!id && !next && columnMap.has(walked)) return;
         next = model.create({ [model.PrimaryColumnName ?? ""]: id || next || GUID_EMPTY });
         current.set(name, next);
       }

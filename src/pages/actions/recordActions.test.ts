@@ -155,6 +155,16 @@ describe.each(pageSides)("%s", (_place, mode) => {
     expect(opened.defaultRecordData).toMatchObject({ Name: "Ben Smith, 41" });
   });
 
+  test("a meeting with somebody who belongs to no company belongs to none", async () => {
+    const columns = {
+      sourceModelColumnNames: ["Account", "Account.Name"],
+      destinationModelColumnNames: ["Firm", "At"],
+    };
+    const config = { actionClassName: "Quovane.ActionMeeting", modelName: "Account", ...columns };
+    await execute(config, await find("Contact", 4));
+    expect((opened.defaultRecordData as Record<string, unknown>).Firm).toBeNull();
+  });
+
   test("a detail's new record takes what the parent record has, read anew where its page hasn't read it", async () => {
     const ben = await find("Contact", 2);
     const parentRecord = ben.self.create({ Id: ben.getId(), Name: "Ben" }) as BaseModel;

@@ -114,6 +114,13 @@ test("a group keeps the places of its conditions, and those about other records 
   expect(none.subFilters.items.detailedFilter).toMatchObject({ comparisonType: 4, leftExpression: column("Name") });
 });
 
+test("those to which no record refers are found as well by a condition as by a group around it", () => {
+  const without = { ...tasks, isNot: true };
+  const around = (subfilter: FilterConfig) => ({ type: 1 as const, isNot: true, subfilters: [subfilter] });
+  const comparisons = [without, around(tasks), around(without)].map((filter) => convert(filter).comparisonType);
+  expect(comparisons).toEqual([16, 16, 15]);
+});
+
 test.each<[FilterConfig, string]>([
   [{ type: 1, isNot: true, subfilters: [tasks, tasks] }, "isNot not supported for group filters"],
   [

@@ -30,7 +30,7 @@ import { type BaseExpression, ColumnExpression, FunctionExpression, ParameterExp
 import { CompareFilter, ExistsFilter, FilterGroup, InFilter, IsNullFilter, type QueryFilter } from "./filters";
 import { isEmptyParameter, readExpression, readFilter, readParameter } from "./writtenFilters";
 
-const { Equal, NotEqual, Less, LessOrEqual, Greater, GreaterOrEqual } = QueryComparisonType;
+const { Equal, NotEqual, Less, LessOrEqual, Greater, GreaterOrEqual, Exists, NotExists } = QueryComparisonType;
 type Pair = readonly [comparison: QueryComparisonType, negated: QueryComparisonType];
 
 const contains: Pair = [QueryComparisonType.Contain, QueryComparisonType.NotContain];
@@ -138,9 +138,13 @@ class QueryFilterConverter extends Base {
     return pair[Number(isNot)] as QueryComparisonType;
   }
 
-  /** Rows of the filter's model refer to the record, and meet the filter's own condition if it has one. */
-  createExistsFilter(filter: Filter, comparisonType: QueryComparisonType = QueryComparisonType.Exists): ExistsFilter {
-    const { modelName, assocProperty, masterColumnName, property } = filter;
+  /**
+   * Rows of the filter's model refer to the record, and meet the filter's own condition if it has one. "Not" is about that
+   * condition; without one it means that there are no such rows.
+   */
+  createExistsFilter(filter: Filter, comparisonType: QueryComparisonType = Exists): ExistsFilter {
+    const { modelName, assocProperty, masterColumnName, property, isNot } = filter;
+    const opposite = comparisonType === Exists ? NotExists : Exists;
     const reference = [modelName, assocProperty, masterColumnName].filter(Boolean).join(":");
     const key = classOf(filter)?.PrimaryColumnName ?? "Id";
     const condition = () => {
@@ -148,14 +152,14 @@ class QueryFilterConverter extends Base {
       return this.convert(Filter.create({ ...filter.getCloneConfig(), ...own }), modelName ?? "");
     };
     return ExistsFilter.create({
-      comparisonType,
+      comparisonType: isNot && !property ? opposite : comparisonType,
       leftExpression: ColumnExpression.create({ columnPath: `[${reference}].${key}` }),
       subFilters: { rootSchemaName: modelName, items: property ? { detailedFilter: condition() } : {} },
     });
   }
 
   createNotExistsFilter(filter: Filter): ExistsFilter {
-    return this.createExistsFilter(filter, QueryComparisonType.NotExists);
+    return this.createExistsFilter(filter, NotExists);
   }
 
   createSimpleFilter(filter: Filter): QueryFilter {

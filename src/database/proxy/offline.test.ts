@@ -511,6 +511,21 @@ describe("reading", () => {
     ]);
   });
 
+  test("a table that the configuration adds may have any name that its model has", async () => {
+    const columns = [
+      { name: "Id", columnType: ColumnTypes.guid },
+      { name: "Name", columnType: ColumnTypes.string },
+    ];
+    for (const name of ["Usr.Visit", "Order"]) {
+      await applicationStructureInitializer.initSystemTables([defineModel({ name, columns: columns.slice(0, 1) })]);
+      const model = defineModel({ name, columns });
+      await applicationStructureInitializer.initSystemTables([model]);
+      await operate("create", model, { records: [model.create({ Name: "First" })] });
+      const { records } = await operate("read", model, {});
+      expect(records.map((record) => record.get("Name"))).toEqual(["First"]);
+    }
+  });
+
   test("several models are read at once, each into a store", async () => {
     await runSql("INSERT INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
     const queryConfigs = [{}, { modelName: "Contact" }].map((config) => query({ ...config, columns: ["Name"] }));

@@ -1,5 +1,6 @@
 import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import type { BaseModelClass } from "#data/models/baseModel";
+import { systemModels } from "#data/models/systemModels";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -7,7 +8,7 @@ import { find, root } from "#toolkit/classes/registry";
 import { DBEngine } from "../engine/dbEngine";
 import type { StatementResult } from "../executor";
 import { runSqls } from "../runSqls";
-import { encodeColumnName } from "../sql/names";
+import { encodeColumnName, encodeName } from "../sql/names";
 import { ddlEngine } from "./ddlEngine";
 import { MetadataManagerFactory } from "./metadataFactory";
 import type { ModelMetadataMap } from "./metadataManager";
@@ -60,8 +61,10 @@ class ApplicationStructureInitializer extends Base {
 
   /** The statements that add the columns which a model has and its table lacks. The browser variant can't tell. */
   async generateColumnsDifference(tableName: string): Promise<string[]> {
+    // Names that a configuration gives may have a dot, or be words of the language.
+    const table = Object.hasOwn(systemModels, tableName) ? tableName : encodeName(tableName);
     const results = await promised<StatementResult[] | undefined>((answers) =>
-      DBEngine.executePragmaStatement({ sql: [`pragma table_info (${tableName});`], ...answers }),
+      DBEngine.executePragmaStatement({ sql: [`pragma table_info (${table});`], ...answers }),
     );
     const model = find<BaseModelClass>(tableName);
     if (!results?.[0] || !model) return [];

@@ -19,7 +19,7 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { HttpResponse } from "../requests/httpRequest";
-import { call, refusalIn, timeZoneOffset } from "./signInCalls";
+import { call, failureOf, refusalIn, timeZoneOffset } from "./signInCalls";
 
 export interface Credentials {
   name: string | null;
@@ -85,7 +85,7 @@ export class AuthService extends Base {
 /** Why a sign-in failed: where the server says no more, it was for the name or the password. */
 function refusal(response: HttpResponse, isRejected: boolean): Exception {
   if (isRejected) return AuthenticationException.create({ response });
-  const exception = serviceUtils.getExceptionFromResponse(response);
+  const exception = failureOf(response);
   const isGeneral = [ServerException, UnauthorizedServerException].includes(exception.constructor as never);
   if (isGeneral) exception.message = text("Sys.Exception.LoginOrPasswordIsWrong.Message");
   return exception;

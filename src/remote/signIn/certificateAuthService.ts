@@ -1,12 +1,11 @@
 import { encodeServiceUrl } from "#core/addresses/serverAddress";
 import { servicePaths } from "#core/addresses/servicePaths";
 import { CertificateAuthenticationException } from "#core/failures/exceptions";
-import { serviceUtils } from "#core/responses/serviceUtils";
 import { ResponseStatusCodes } from "#core/vocabulary/enums";
 import { type Answers, answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
-import { call, refusalIn, timeZoneOffset } from "./signInCalls";
+import { call, failureOf, refusalIn, timeZoneOffset } from "./signInCalls";
 
 /** Signs in with the certificate that the device presents to the server. */
 @published("Quovane.service.CertificateAuthService", { also: ["Quovane.CertificateAuthService"] })
@@ -17,7 +16,7 @@ export class CertificateAuthService extends Base {
       const response = await call(url, { jsonData: { TimeZoneOffset: timeZoneOffset() } }).catch((refused) => {
         throw refused.status === ResponseStatusCodes.Forbidden
           ? CertificateAuthenticationException.create({ response: refused })
-          : serviceUtils.getExceptionFromResponse(refused);
+          : failureOf(refused);
       });
       const refused = refusalIn(response);
       if (!refused) return [];

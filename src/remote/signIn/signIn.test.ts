@@ -84,6 +84,17 @@ describe("by name and password", () => {
     ]);
   });
 
+  test("a server that is out of reach or overloaded says nothing of the password", async () => {
+    const told: unknown[] = [];
+    for (const status of [500, 502, 503, 504, 429]) {
+      answer = () => new Response("<html>", { status });
+      told.push(await login().catch((exception) => exception.getMessage()));
+    }
+    const [wrong, ...others] = told;
+    expect(wrong).toMatch(/password/);
+    expect(others).toEqual(Array(4).fill(expect.stringMatching(/temporary overloading/)));
+  });
+
   test("cookies go with every sign-out, but not those of a sign-in that didn't wait for it", async () => {
     answer = () => new Response("", { status: 401 });
     await logout();

@@ -1,4 +1,10 @@
-import { ServerNotReachableException } from "#core/failures/exceptions";
+import {
+  type Exception,
+  ServerException,
+  ServerNotReachableException,
+  ServiceUnavailableException,
+} from "#core/failures/exceptions";
+import { serviceUtils } from "#core/responses/serviceUtils";
 import { decode } from "#core/texts/json";
 import { promised } from "#toolkit/answer";
 import { environment } from "#toolkit/environment";
@@ -10,6 +16,18 @@ import type { ServerFailure } from "../requests/serviceResponseParser";
 /** Asks a sign-in service, whatever becomes of the page that wants it. A refusal is thrown as it came. */
 export function call(url: string, config: Partial<AjaxConfig> = {}): Promise<HttpResponse> {
   return promised((answers) => Ajax.request({ url, method: "POST", isCancelable: false, ...config, ...answers }));
+}
+
+/** What stands before the server answers so in its place, or for a server that has too much to do. */
+const overloaded: readonly unknown[] = [429, 502, 504];
+
+/** Why a sign-in service couldn't be asked. */
+export function failureOf(response: HttpResponse): Exception {
+  const exception = serviceUtils.getExceptionFromResponse(response);
+  const isGeneral = exception.constructor === ServerException;
+  return isGeneral && overloaded.includes(response.status)
+    ? ServiceUnavailableException.create({ response })
+    : exception;
 }
 
 interface Refusal {

@@ -3,7 +3,7 @@ import { logger } from "#core/log/logger";
 import { asyncOperationsQueueManager } from "#core/operations/asyncOperation";
 import { applyTexts } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
-import { ColumnTypes, FilterFunctions } from "#core/vocabulary/enums";
+import { ColumnTypes, type FilterFunction, FilterFunctions } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { defineModel } from "#data/models/modelFactory";
@@ -403,6 +403,31 @@ describe("reading", () => {
       expect(await read(Filter.create({ property: "Name", value }))).toEqual([value]);
       const found = await read(Filter.create({ property: "Name", value, funcType: FilterFunctions.StartsWith }));
       expect(found).toEqual(names.filter((name) => name.startsWith(value)).sort());
+    }
+  });
+
+  test("a search finds texts whatever the case of their letters, in every alphabet", async () => {
+    const names = ["Юлия Смирнова", "Jörg Maß", "Aaron Ash", "Αλέκος", "Ж*", "Жа", "100% Sure", "100 Sure"];
+    await operate("create", models.Contact, { records: names.map((Name) => models.Contact.create({ Name })) });
+    const { SubStringOf, StartsWith, EndsWith, Like } = FilterFunctions;
+    const searches: [FilterFunction, string, string[]][] = [
+      [SubStringOf, "юлия", ["Юлия Смирнова"]],
+      [SubStringOf, "JÖRG", ["Jörg Maß"]],
+      [SubStringOf, "ж*", ["Ж*"]],
+      [SubStringOf, "j%ß", ["Jörg Maß"]],
+      [SubStringOf, "100% s", ["100 Sure", "100% Sure"]],
+      [EndsWith, "ΈΚΟΣ", ["Αλέκος"]],
+      [Like, "ж_", ["Ж*", "Жа"]],
+      [StartsWith, "aaron ash", ["Aaron Ash"]],
+      [StartsWith, "ЮЛИЯ с", ["Юлия Смирнова"]],
+      [StartsWith, "100% s", ["100% Sure"]],
+      [StartsWith, "ж_а", []],
+    ];
+    for (const [funcType, value, found] of searches) {
+      const filters = Filter.create({ property: "Name", funcType, value });
+      const queryConfig = query({ modelName: "Contact", columns: ["Name"], orderByColumns: ["Name"] });
+      const { records } = await operate("read", models.Contact, { filters, queryConfig });
+      expect([value, records.map((record) => record.get("Name"))]).toEqual([value, found]);
     }
   });
 

@@ -26,10 +26,10 @@ function select(model: BaseModelClass, query: object, config: Partial<SelectConf
 
 test("a page of contacts with their accounts is read in one statement, whose map tells where the values are", () => {
   const columnMap: ColumnMap = new Map();
-  const filter = Filter.create({ property: "Name", funcType: FilterFunctions.StartsWith, value: "ab" });
+  const filter = Filter.create({ property: "Name", funcType: FilterFunctions.StartsWith, value: "a1" });
   const query = { columns: ["Name", "Account", "Id"], orderByColumns: ["Name"] };
   const where =
-    "WHERE (([Contact].[Name] >= 'ab' AND [Contact].[Name] < 'ac') OR ([Contact].[Name] >= 'Ab' AND [Contact].[Name] < 'Ac'))";
+    "WHERE (([Contact].[Name] >= 'a1' AND [Contact].[Name] < 'a2') OR ([Contact].[Name] >= 'A1' AND [Contact].[Name] < 'A2'))";
   expect(select(models.Contact, query, { columnMap, filter, top: 25 })).toBe(
     `SELECT [Contact].[Name] AS [ContactName], [Contact].[AccountId] AS [ContactAccountId], [Account].[Id] AS [AccountId], [Account].[Name] AS [AccountName], [Contact].[Id] AS [ContactId] FROM [Contact] AS [Contact] LEFT JOIN [Account] AS [Account] ON [Contact].[AccountId] = [Account].[Id] ${where} ORDER BY [Contact].[Name] ASC LIMIT 25 OFFSET -1`,
   );

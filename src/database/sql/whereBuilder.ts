@@ -27,6 +27,7 @@ import { AliasManager } from "./aliasManager";
 import { sqlValues } from "./literals";
 import { localModifier } from "./localTime";
 import { classOf } from "./models";
+import { beginningOf, needsGlob, writeGlob } from "./patterns";
 import type { SelectBuilder } from "./selectBuilder";
 
 export interface WhereConfig {
@@ -213,22 +214,32 @@ export class WhereBuilder extends Base {
 
   /** "%" and "_" in the value stand for any characters: with "%" users search anywhere in a text. */
   buildLikeClause(column: string, value: unknown, before: string, after: string): string {
-    return `${column} LIKE '${before}${this.encodeText(value)}${after}'`;
+    const pattern = `${before}${value ?? ""}${after}`;
+    return needsGlob(pattern)
+      ? `${column} GLOB '${this.encodeText(writeGlob(pattern))}'`
+      : `${column} LIKE '${this.encodeText(pattern)}'`;
   }
 
   private encodeText(value: unknown): string {
     return String(sqlValues.convert({ value: value ?? "", type: ColumnTypes.string, encloseWithQuotes: false }));
   }
 
-  /** A range can use the column's index, which a pattern can't. The first letter may have either case. */
+  /** A range can use the column's index, which a pattern can't. It covers what comes before the second letter. */
   encodeStartWithFunctionParts(column: string, value: unknown): string {
     const start = String(value ?? "");
     if (start === "") return `${column} >= ''`;
-    const ranges = [stringUtils.uncapitalize(start), stringUtils.capitalize(start)].map((from) => {
+    const beginning = beginningOf(start);
+    const ranges = [stringUtils.uncapitalize(beginning), stringUtils.capitalize(beginning)].map((from) => {
       const to = this.encodeLikeSecondParameter(from);
       return `(${column} >= '${this.encodeText(from)}' AND ${column} < '${this.encodeText(to)}')`;
     });
-    return `(${ranges.join(" OR ")})`;
+    const range = `(${ranges.join(" OR ")})`;
+    if (beginning === start) return range;
+    const isPlain = !needsGlob(start) && !/[%_]/.test(start);
+    const pattern = isPlain
+      ? `LIKE '${this.encodeText(start)}%'`
+      : `GLOB '${this.encodeText(writeGlob(start, false))}*'`;
+    return `(${range} AND ${column} ${pattern})`;
   }
 
   /** The first text behind all those that begin like this one. */

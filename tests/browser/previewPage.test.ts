@@ -30,6 +30,21 @@ test("nothing is saved while the rules find something wrong, and then all of it"
   expect([await writes(), await page.locator(".x-invalid").count()]).toEqual([[["update", "Name,JobTitle"]], 0]);
 });
 
+test("what the model's handlers fill in while the record is saved is shown at once", async () => {
+  await run(`for (const [event, name, column] of [["BeforeUpdate", "early", "Name"], ["AfterUpdate", "late", "Account"]]) {
+    Quovane.ModelEventManager.addHandler("Contact", Quovane.ModelEvents[event], name, function ({ success, scope }) {
+      this.set(column, column === "Name" ? this.get("JobTitle") + " Lindqvist" : null);
+      success.call(scope);
+    });
+  } 0`);
+  await field("Job title").fill("Captain");
+  await leave();
+  expect(await field("Full name").inputValue()).toBe("Captain Lindqvist");
+  expect(await page.getByText("Nordwind Logistics").filter({ visible: true }).count()).toBe(0);
+  await run(`Quovane.ModelEventManager.removeHandler("Contact", Quovane.ModelEvents.BeforeUpdate, "early");
+    Quovane.ModelEventManager.removeHandler("Contact", Quovane.ModelEvents.AfterUpdate, "late"); 0`);
+});
+
 const edit = (text: string) => editInPlace(page, text);
 const editors = () => page.locator(".x-in-place-editor").count();
 const record = (column: string) => run(`Quovane.PageNavigator.getLastPageController().record.get("${column}")`);

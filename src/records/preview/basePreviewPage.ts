@@ -42,6 +42,7 @@ import type { BasePageView } from "#pages/base/basePageView";
 import { loadDetailDefaults, withOwner } from "#pages/defaults/detailRecord";
 import type { EventListeners } from "#pages/generation/descriptions";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { PageSettings } from "#pages/pageSettings";
 import { downloadRecordFile } from "#remote/files/recordFile";
 import type { Button } from "#screen/button";
 import { Component } from "#screen/component";
@@ -60,9 +61,11 @@ import type { Evented } from "#toolkit/events";
 import { isEmpty } from "#toolkit/objects";
 import { Turns } from "#toolkit/turns";
 import { BaseRecordPage } from "../page/baseRecordPage";
+import type { Saving } from "../page/saving";
 import type { BasePreviewPageView } from "./basePreviewPageView";
 import { type Editing, InPlaceEditing } from "./inPlaceEditing";
 import { InPlaceEditors } from "./inPlaceEditors";
+import { SentValues } from "./sentValues";
 
 const addDetailRecord = "addEmbeddedDetailRecord";
 
@@ -78,6 +81,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   private hasJustLeftField = false;
   /** Ends when the rules have looked at what is to be saved. */
   private checking: Promise<void> | null = null;
+  private readonly sentValues = new WeakMap<Saving, SentValues>();
 
   get inPlaceEditingConfig(): Editing | null {
     return this.inPlaceEditing.current;
@@ -231,13 +235,35 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override doSaveData(): void {
     const saving = this.beginSaving();
     const save = saving.later(() => {
-      if (saving.record.isDirtyWithAssociations()) super.doSaveData();
+      if (!saving.record.isDirtyWithAssociations()) return;
+      this.sentValues.set(saving, new SentValues(saving.record));
+      super.doSaveData();
     });
     // A script's own check may answer nothing but the callback.
     void this.executeAllRulesBeforeSave(save);
     void Promise.resolve(this.checking).then(() => {
       if (this.saving === saving && saving.state === "begun") this.saving = null;
     });
+  }
+
+  override onDataSavingRequestSend(operation: DataOperation): void {
+    this.showFilledIn();
+    super.onDataSavingRequestSend(operation);
+  }
+
+  override onDataSavedSuccessfully(pageConfig?: PageSettings): void {
+    this.showFilledIn();
+    super.onDataSavedSuccessfully(pageConfig);
+  }
+
+  /** Shows what the model's handlers have set while the record was saved, but for the field in which the user is typing. */
+  private showFilledIn(): void {
+    const { saving } = this;
+    if (!saving || saving.record !== this.record) return;
+    for (const [record, column] of this.sentValues.get(saving)?.takeChanges() ?? []) {
+      const field = this.getFieldByColumnName(column, record);
+      if (!field?.element.dom.contains(document.activeElement)) this.onRecordColumnChange(record, column);
+    }
   }
 
   override executeAllRulesBeforeSave(success: () => void, failure?: (() => void) | null): Promise<void> {

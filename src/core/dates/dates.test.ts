@@ -70,8 +70,8 @@ test("the written forms", () => {
   expect(writeODataDate(morning, datetime, true)).toBe("2013-05-01T10:30:00+04:00");
   expect(writeODataDate(morning, date, true)).toBe("2013-05-01T00:00:00+00:00");
   expect(writeODataDate(morning, time, true)).toBe("2013-05-01T10:30:00+00:00");
-  expect(readODataDate("/Date(1367402400000)/", datetime, false)).toEqual(new Date(2013, 4, 1, 10));
-  expect(readODataDate("2013-05-01T10:00:00+04:00", datetime, false)).toEqual(new Date(2013, 4, 1, 10));
+  expect(readODataDate("/Date(1367402400000)/", datetime, false, -240)).toEqual(new Date(2013, 4, 1, 10));
+  expect(readODataDate("2013-05-01T10:00:00+02:00", datetime, false, -240)).toEqual(new Date(2013, 4, 1, 10));
   expect([0, -5.5, 5.75].map(formatTimezoneOffset)).toEqual(["+00:00", "-05:30", "+05:45"]);
   expect(getFormattedTimezoneOffset(morning)).toBe("+04:00");
 });

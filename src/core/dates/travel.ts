@@ -109,13 +109,14 @@ export function writeODataDate(date: Date, type: ColumnType, isUtc: boolean): st
 
 /**
  * A column's value as OData gives it: "/Date(1367402400000)/" or an ISO 8601 text. A date is the day that its UTC parts
- * name, wherever the device is; so is a date-time when the application doesn't work in UTC.
+ * name, wherever the device is. When the application doesn't work in UTC, those of a date-time are what the server's clock
+ * for the user shows, which is so many minutes from UTC all through the year.
  */
-export function readODataDate(text: string, type: ColumnType, isUtc: boolean): Date | null {
-  const isMoment = type === ColumnTypes.datetime && isUtc;
-  if (text.includes("/")) {
-    const moment = new Date(Number.parseInt(text.slice(6), 10));
-    return isMoment ? moment : fromWallClock(moment);
-  }
-  return isMoment || type === ColumnTypes.time ? parseDateValue(text) : readLocalDate(text);
+export function readODataDate(text: string, type: ColumnType, isUtc: boolean, offset = 0): Date | null {
+  const isMoment = type === ColumnTypes.datetime;
+  const isWritten = !text.includes("/");
+  if (isWritten && (isMoment ? isUtc : type === ColumnTypes.time)) return parseDateValue(text);
+  const wall = isWritten ? readWallClock(text) : new Date(Number.parseInt(text.slice(6), 10));
+  if (!wall || (isMoment && isUtc)) return wall;
+  return isMoment ? new Date(wall.getTime() + offset * 60_000) : fromWallClock(wall);
 }

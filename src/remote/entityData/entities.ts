@@ -9,6 +9,7 @@ import { isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { classOf, columnOf } from "#database/sql/models";
+import { sessionClock } from "../signIn/sessionClock";
 import { columnsOfLookup, type Step, stepsOf } from "./paths";
 import { urlBuilder } from "./urlBuilder";
 
@@ -55,7 +56,7 @@ function columnReader(model: BaseModelClass, name: string, isUtc: boolean): Read
 }
 
 function readMoment(value: unknown, type: ColumnType, isUtc: boolean): unknown {
-  return value ? readODataDate(String(value), type, isUtc) : null;
+  return value ? readODataDate(String(value), type, isUtc, isUtc ? 0 : sessionClock.getOffset()) : null;
 }
 
 /** A lookup's record has what came of it: all that was selected, or its identifier alone. */

@@ -1,4 +1,5 @@
 import { Proxies } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
@@ -8,6 +9,7 @@ import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import type { OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
+import { sessionClock } from "../signIn/sessionClock";
 import { completeQueries } from "./completeQuery";
 import { Delivery } from "./delivery";
 import { EntityData, type EntityRequestConfig } from "./entityData";
@@ -77,6 +79,7 @@ export class ODataProxy extends BaseOnlineProxy {
     });
     return async () => {
       const answer = await this.sendRequest(request, { isBatchRequest });
+      if (!applicationUtils.useUTC()) await sessionClock.refresh();
       responseParser.parseResponseToOperationResult(served, answer, isBatchRequest);
     };
   }

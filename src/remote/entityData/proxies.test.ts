@@ -2,18 +2,20 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vit
 import { isWebUrl } from "#core/addresses/serverAddress";
 import { Exception } from "#core/failures/exceptions";
 import { ApplicationMode, DataValueType, Proxies } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { systemData } from "#database/local/systemData";
 import { fileTransfer } from "#device/transfer/fileTransfer";
 import { DataServiceProxy } from "#remote/dataService/dataServiceProxy";
 import { NativeDataService } from "#remote/dataService/nativeDataService";
 import { promised } from "#toolkit/answer";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
-import { environment } from "#toolkit/environment";
+import { environment, replaceEnvironment } from "#toolkit/environment";
 import { isDate } from "#toolkit/objects";
 import { HasManyAssociation } from "#toolkit/records/association";
 import type { Store } from "#toolkit/records/store";
@@ -277,4 +279,35 @@ test("who wants a column written that the model has no more hears of it", async 
   const queryConfig = QueryConfig.create({ modelName: "Account", columns: ["Gone"] });
   const failure = await new Promise((failure) => account.save({ queryConfig, failure }));
   expect(failure).toMatchObject({ message: expect.stringContaining("Gone") });
+});
+
+test("without UTC a moment is read as it was saved, on both sides of a clock change", async () => {
+  workIn(ApplicationMode.Online);
+  const isUtc = vi.spyOn(applicationUtils, "useUTC").mockReturnValue(false);
+  const moments = [0, 6].map((month) => new Date(2026, month, 1, 23, 30));
+  const records = moments.map((StartDate, index) =>
+    client.models["Activity"]?.create({ Id: id(600 + index), Title: "Clocks", StartDate }),
+  ) as BaseModel[];
+  let now = 0;
+  const restore = replaceEnvironment({ now: () => now });
+  for (const [signedIn, later, offset] of [
+    [Date.UTC(2027, 0), Date.UTC(2027, 6), "300"],
+    [Date.UTC(2027, 6), Date.UTC(2028, 0), "240"],
+  ] as const) {
+    now = signedIn;
+    await client.server.signIn();
+    await expect.poll(() => systemData.getValue("SessionClock")).toBe(offset);
+    now = later;
+    for (const record of records) await save(record, QueryConfig.create({ modelName: "Activity" }));
+    const found = await find("Activity", { property: "Title", value: "Clocks" }, "StartDate");
+    expect(found).toEqual(moments);
+    // What was read is saved once more.
+    for (const [index, record] of records.entries()) {
+      record.commit();
+      record.set("StartDate", found[index]);
+      record.markModified("StartDate");
+    }
+  }
+  restore();
+  isUtc.mockRestore();
 });

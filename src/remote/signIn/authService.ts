@@ -19,6 +19,7 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { HttpResponse } from "../requests/httpRequest";
+import { sessionClock } from "./sessionClock";
 import { call, failureOf, refusalIn, timeZoneOffset } from "./signInCalls";
 
 export interface Credentials {
@@ -35,12 +36,14 @@ export class AuthService extends Base {
   static login({ name, password, ...answers }: Credentials & Answers<[string]>): void {
     answer(answers, async () => {
       const url = encodeServiceUrl(`${servicePaths.AuthServiceUrl}Login`, true);
-      const body = { UserName: name, UserPassword: password, TimeZoneOffset: timeZoneOffset() };
+      const offset = timeZoneOffset();
+      const body = { UserName: name, UserPassword: password, TimeZoneOffset: offset };
       const response = await call(url, { jsonData: body }).catch((refused) => {
         throw refusal(refused, refused.status === Unauthorized);
       });
       const refused = refusalIn(response);
       if (refused) throw refusal(response, refused.Exception?.Type === "System.Security.SecurityException");
+      sessionClock.note(offset);
       const path = response.headers.location;
       if (serverInfo.isLessThan("7.9.1")) currentUserInfo.setWorkspaceIdByPath(path);
       return [/\d*$/.exec(path ?? "")?.[0] ?? ""];

@@ -10,6 +10,7 @@ import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { admit } from "./admission";
 import { type AuthScheme, BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
+import { sessionClock } from "./sessionClock";
 
 /** How many sign-ins have opened the window so far. */
 let signIns = 0;
@@ -53,6 +54,7 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
         logger.error(exception);
         throw exception;
       }
+      sessionClock.note(null);
       return [];
     });
   }

@@ -10,6 +10,8 @@ import type { AuthScheme, BaseLoginProvider, ClearConfig, LoginConfig } from "./
 import { CertificateLoginProvider } from "./certificateLoginProvider";
 import { ExtendedLoginProvider, FederatedLoginProvider } from "./externalLoginProviders";
 import { InternalLoginProvider } from "./internalLoginProvider";
+import { sessionClock } from "./sessionClock";
+import { timeZoneOffset } from "./signInCalls";
 
 /** Signs in and out in the way that the server wants. */
 class LoginManager extends Base {
@@ -33,6 +35,8 @@ class LoginManager extends Base {
 
   login(config: LoginConfig): void {
     this.signIns++;
+    // The phone tells the server of its clock by itself.
+    if (this.shouldUseNative()) sessionClock.note(timeZoneOffset());
     this.provider.login(config);
   }
 

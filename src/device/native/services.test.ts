@@ -36,7 +36,12 @@ function start(name: keyof typeof phones): void {
     const answer = answers[name] ?? {};
     queueMicrotask(() => ("failure" in answer ? failure?.(answer.failure) : success?.(answer.value)));
   };
-  restore = replaceEnvironment({ ...clock.parts, callHost, userAgent: phones[name] });
+  restore = replaceEnvironment({
+    ...clock.parts,
+    callHost,
+    userAgent: phones[name],
+    deviceEvents: new EventTarget(),
+  });
   platform.init();
   platformInitializer.initialize("hybrid");
   calls = [];

@@ -11,11 +11,8 @@ export const configuration: Configuration = {
   modules: Object.fromEntries(
     Object.entries(files).map(([path, text]) => [path.replace(/^.*\/|\.js$/g, ""), text] as const),
   ),
-  // Contacts have a list page of their own.
+  // Contacts and activities have pages of their own.
   generatedPages: Object.fromEntries(
-    ["Account", "Activity", "Deal", "Product"].map((modelName) => [
-      `Mobile${modelName}GridPage`,
-      { modelName, pageType: "Grid" },
-    ]),
+    ["Account", "Deal", "Product"].map((modelName) => [`Mobile${modelName}GridPage`, { modelName, pageType: "Grid" }]),
   ),
 };

@@ -61,7 +61,7 @@ const standard = {
     Account: { Group: "main", Model: "Account", Position: 2, Title: "AccountSectionTitle" },
     Product: { Group: "main", Model: "Product", Position: 3, Title: "ProductSectionTitle" },
     Visit: { Group: "more", Model: "Visit", Position: 0, Title: "VisitSectionTitle", Hidden: true },
-    // Another way to look at activities, which has no page yet.
+    // Some companies open activities in two ways; here one page shows them in both.
     Schedule: { Group: "main", Model: "Activity", Position: 9, Title: "ScheduleSectionTitle", Hidden: true },
   },
   Models: {

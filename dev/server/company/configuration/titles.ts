@@ -33,6 +33,7 @@ const texts: Readonly<Record<string, Words>> = {
   BusinessTitle: "Business | Unternehmen | עסק | Підприємство",
   MoreTitle: "More | Weiteres | עוד | Додатково",
 
+  ActivityListTitle: "List | Liste | רשימה | Список",
   ActivityPageTitle: "Activity | Aktivität | פעילות | Активність",
   NewActivityPageTitle: "New activity | Neue Aktivität | פעילות חדשה | Нова активність",
   ActivityContactLabel: "With | Mit | עם | З ким",

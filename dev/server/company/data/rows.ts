@@ -9,6 +9,7 @@ import { Days } from "./days";
 import { makeDeals } from "./deals";
 import { makeFolders } from "./folders";
 import { office } from "./office";
+import { makeOverlaps } from "./overlaps";
 import { makePapers } from "./papers";
 import { makeProducts } from "./products";
 import { makeSpecial } from "./special";
@@ -45,7 +46,7 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
     ["Deal", [...sales.map(({ row }) => row), ...special.deals]],
     ["DealProduct", items],
     ["SalesTarget", makeTargets(seed, days, sales)],
-    ["Activity", [...activities, ...special.activities]],
+    ["Activity", [...activities, ...special.activities, ...makeOverlaps(days, firms)]],
     ["Order", orders],
     ["Visit", visits],
     ...makeSystem(days, pictureText(`logo/${office.domain}`)),

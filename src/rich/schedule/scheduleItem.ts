@@ -2,7 +2,7 @@ import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
 import { Component } from "#screen/component";
 import { ScreenElement } from "#screen/element";
 import { claimTouch, type Gesture } from "#screen/gestures";
-import { classList, node } from "#screen/nodes";
+import { classList, node, nodeFromMarkup } from "#screen/nodes";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { ScheduleItemDecorator } from "./itemDecorator";
@@ -24,6 +24,11 @@ const statusClasses: Readonly<Record<number, string>> = {
   [ScheduleItemStatus.Overdue]: "x-overdue",
   [ScheduleItemStatus.Canceled]: "x-canceled",
 };
+
+const itemMarkup = `<div><button class="x-inner" type="button">
+  <span class="x-schedule-item-title"></span> <span class="x-schedule-item-datetime"></span></button></div>`;
+/** Hundreds are made at once: copies of one take half the time. */
+let plainItem: HTMLElement | null = null;
 
 /** As the styles have them, in pixels: above the text of an item, and of its lines. */
 const textOffset = 4;
@@ -65,17 +70,17 @@ export class ScheduleItem extends options(Component, {
   private takesDays: boolean | null = null;
   private drag: Drag | null = null;
   private handles: { readonly top: ScreenElement; readonly bottom: ScreenElement } | null = null;
-  declare readonly bodyElement: HTMLElement;
-  declare readonly timeElement: HTMLElement;
-  declare private readonly titleElement: HTMLElement;
+  declare bodyElement: HTMLElement;
+  declare timeElement: HTMLElement;
+  declare private titleElement: HTMLElement;
 
   protected override createElement(): HTMLElement {
-    const timeElement = node("span", "x-schedule-item-datetime");
-    const titleElement = node("span", "x-schedule-item-title");
-    const bodyElement = node("button", "x-inner", titleElement, " ", timeElement);
-    bodyElement.type = "button";
-    Object.assign(this, { bodyElement, timeElement, titleElement });
-    return node("div", "", bodyElement);
+    plainItem ??= nodeFromMarkup(itemMarkup);
+    const element = plainItem.cloneNode(true) as HTMLElement;
+    this.bodyElement = element.firstElementChild as HTMLElement;
+    this.titleElement = this.bodyElement.firstElementChild as HTMLElement;
+    this.timeElement = this.bodyElement.lastElementChild as HTMLElement;
+    return element;
   }
 
   override initialize(): void {

@@ -167,9 +167,15 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     schedule.on("itemhold", "onItemHold", this);
     schedule.on("resize", "followWidth", this);
     schedule.on("createrecordwithvalues", "createActivity", this);
+    schedule.on("itemvaluechange", "onActivityMove", this);
     schedule.on("timescalechange", "onTimeScaleChange", this);
     schedule.on("visibleperiodchanged", "onDaysScroll", this);
     this.getView().writeDates(schedule.getPeriod());
+  },
+
+  // Its own page may be open beside the schedule.
+  onActivityMove() {
+    Quovane.PageNavigator.refreshAllPages(null, this.getPageHistoryItem());
   },
 
   onTimeScaleChange(_schedule, scale) {

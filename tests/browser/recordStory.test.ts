@@ -92,7 +92,8 @@ test.each([
       await synchronize(page);
     }
 
-    await openSection(page, "Activity", "Activities");
+    await choose(page, "Activity");
+    await button(page, "List").tap();
     const search = page.getByPlaceholder("Search").filter({ visible: true });
     await search.fill(`Pallets for ${name}`);
     await search.press("Enter");

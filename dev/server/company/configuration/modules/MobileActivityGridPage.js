@@ -136,8 +136,10 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   showRecords() {
     const view = this.getView();
     const isSchedule = this.choices.view === "schedule" && !this.isDetail();
-    if (isSchedule) this.showSchedule();
-    else view.showList();
+    if (isSchedule) {
+      this.showSchedule();
+      this.setMasked(false);
+    } else view.showList();
     const [title, iconCls] = isSchedule
       ? ["ActivityListTitle", "x-list-icon"]
       : ["ScheduleSectionTitle", "x-schedule-icon"];

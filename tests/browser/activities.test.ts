@@ -1,0 +1,101 @@
+import type { Page } from "playwright-core";
+import { afterEach, expect, test } from "vitest";
+import { Phone } from "./phone";
+import { openSignedIn } from "./signedIn";
+import { drag } from "./touch";
+import { arrive, button, choose, rest } from "./user";
+
+let phone: Phone;
+afterEach(() => phone.close());
+
+const title = "Made with a finger";
+const schedule = 'Quovane.ComponentRegistry.get("ActivityGridPage").getSchedule()';
+/** Where an hour of today stands on the page. */
+const slot = (page: Page, hour: number): Promise<[number, number]> =>
+  page.evaluate(`(() => { const schedule = ${schedule}; const { left, top, columnWidth } = schedule.getRects();
+    return [left + (schedule.getDayListIndex(new Date()) + 0.5) * columnWidth, top + ${hour} * 50 + 12]; })()`);
+/** How many days are seen, and the times of the item. */
+const look = (page: Page): Promise<[days: number, times: string | undefined]> =>
+  page.evaluate(`(() => { const item = [...${schedule}.items.values()].find((item) => item.getTitle() === "${title}");
+    return [${schedule}.getVisibleDaysCount(), item?.element.dom.getAttribute("time")]; })()`);
+const isOpen = (page: Page) => page.locator('[data-item-marker="edit"]').filter({ visible: true }).waitFor();
+/** What slides can't be touched in its place. */
+const standStill = async (page: Page) => {
+  await arrive(page);
+  await rest(page);
+};
+const goBack = async (page: Page) => {
+  await arrive(page);
+  await page.evaluate("Quovane.Router.back()");
+  await page.locator(".x-schedule").waitFor();
+  await standStill(page);
+};
+
+test.each([
+  { size: "phone", mode: "offline", days: 1 },
+  { size: "tablet", mode: "online", days: 7 },
+] as const)(
+  "a user plans on a $size that works $mode",
+  async ({ size, mode, days }) => {
+    phone = new Phone({ size });
+    const page = await openSignedIn(phone, mode);
+    await choose(page, "Activity");
+    await page.locator(".x-schedule").waitFor();
+    await standStill(page);
+
+    // A new activity begins where the finger has rested.
+    await page.evaluate(`${schedule}.scrollToDate(new Date(2027, 0, 1, 19))`);
+    const [x, y] = await slot(page, 21);
+    const session = await page.context().newCDPSession(page);
+    await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }] });
+    await button(page, "Save").waitFor();
+    await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+    if (size === "phone") await arrive(page);
+    await page.locator(".x-edit-page textarea").first().fill(title);
+    await button(page, "Save").tap();
+    await isOpen(page);
+    await goBack(page);
+    await expect.poll(() => look(page)).toEqual([days, "21:00-21:30"]);
+
+    // The first tap marks it: then it can be moved.
+    await page.touchscreen.tap(...(await slot(page, 21)));
+    await page.locator(".x-editable").waitFor();
+    const move = async (from: number, to: number) => {
+      const [[x, y], [, end]] = [await slot(page, from), await slot(page, to)];
+      await drag(page, [x, y], [x, (y + end) / 2], [x, end], [x, end]);
+    };
+    await move(21, 20);
+    const readHour = () =>
+      page.evaluate(async (value) => {
+        const { Quovane } = globalThis as any;
+        const filters = Quovane.Filter.create({ property: "Title", value });
+        const [record] = await Quovane.DataUtils.load({ modelName: "Activity", columns: ["StartDate"], filters });
+        return record.get("StartDate").getHours();
+      }, title);
+    await expect.poll(readHour).toBe(20);
+
+    // What belongs on the server goes back without a connection.
+    if (mode === "online") {
+      await phone.control("connection", "none");
+      await move(20, 21);
+      await button(page, "OK").tap();
+      expect(await look(page)).toEqual([days, "20:00-20:30"]);
+      await phone.control("connection", "wifi");
+    }
+
+    // The next tap opens it. Beside it a tablet has room for one day.
+    await page.touchscreen.tap(...(await slot(page, 20)));
+    await isOpen(page);
+    if (size === "tablet") await expect.poll(() => look(page)).toEqual([1, "20:00-20:30"]);
+    await goBack(page);
+
+    // The list is one tap away, and stays.
+    await button(page, "List").tap();
+    await page.locator(".x-list-title").first().waitFor();
+    await page.reload();
+    await choose(page, "Activity");
+    await button(page, "Schedule").waitFor();
+    expect(phone.errors).toEqual([]);
+  },
+  240_000,
+);

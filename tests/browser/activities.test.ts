@@ -25,7 +25,7 @@ const standStill = async (page: Page) => {
   await rest(page);
 };
 const goBack = async (page: Page) => {
-  await arrive(page);
+  await rest(page);
   await page.evaluate("Quovane.Router.back()");
   await page.locator(".x-schedule").waitFor();
   await standStill(page);
@@ -42,6 +42,8 @@ test.each([
     await choose(page, "Activity");
     await page.locator(".x-schedule").waitFor();
     await standStill(page);
+
+    await expect.poll(() => page.evaluate(`${schedule}.getStore().isLoaded()`)).toBe(true);
 
     // A new activity begins where the finger has rested.
     await page.evaluate(`${schedule}.scrollToDate(new Date(2027, 0, 1, 19))`);

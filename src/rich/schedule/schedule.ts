@@ -314,10 +314,15 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   }
 
   private refreshItems(): void {
-    if (!this.isRendered || !this.store) return;
+    const { store } = this;
+    if (!this.isRendered || !store) return;
     // What the finger holds stays until it is let go.
     this.areItemsOutdated = this.editableItem?.getIsDragging() === true;
-    if (!this.areItemsOutdated) this.renderScheduleItems(this.store);
+    if (this.areItemsOutdated) return;
+    const render = () => this.renderScheduleItems(store);
+    // The first ones come while the schedule still begins with the hour that is wanted.
+    if (this.haveItemsAppeared) this.keepHoursInPlace(render);
+    else render();
   }
 
   refreshOutdatedItems(): void {

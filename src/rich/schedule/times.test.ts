@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import "../../belowScreen";
 import { formatDate } from "#toolkit/text/dates";
 import { findRestingDay } from "./dayScrolling";
@@ -61,4 +61,18 @@ test.each([
   ["pulled beyond the first one, they stay at it", 0, -40, 0],
 ])("days come to rest at whole ones: %s", (_, from, to, expected) => {
   expect(findRestingDay(from, to, 100)).toBe(expected);
+});
+
+test.each([
+  ["2026-03-29", "is an hour short"],
+  ["2026-10-25", "has an hour twice"],
+])("the clock decides over places, also on %s, which %s", (day) => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  const [start, due, end] = ["09:00", "10:00", "23:59"].map((time) => new Date(`${day}T${time}`)) as [Date, Date, Date];
+  expect(slotsOf({ start, due }, 15)).toEqual([37, 40]);
+  expect(moveBySteps(start, -30, 15).getHours()).toBe(1);
+  const midnight = new Date(`${day}T00:00`);
+  expect([isMultiDay(midnight, end), isMultiDay(start, end)]).toEqual([true, false]);
+  expect(meetsDays({ start, due }, midnight, midnight)).toBe(true);
+  vi.unstubAllEnvs();
 });

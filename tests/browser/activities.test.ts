@@ -81,6 +81,8 @@ test.each([
       await phone.control("connection", "none");
       await move(20, 21);
       await button(page, "OK").tap();
+      // Unseen, the veil of the message stays a moment longer.
+      await expect.poll(() => page.locator(".x-veil:not([hidden])").count()).toBe(0);
       expect(await look(page)).toEqual([days, "20:00-20:30"]);
       await phone.control("connection", "wifi");
     }

@@ -176,9 +176,14 @@ test("the user hears of a delete that was refused and taken back", async () => {
 test("changes that wait are sent when the records are at the server from now on", async () => {
   const { controls } = beginning.started.server;
   await work("Account", 101, { Name: "Mine" });
+  await work("Account", 102, null);
+  controls.rights({ model: "Account", delete: false });
   controls.setting({ code: "MobileApplicationMode", value: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" });
-  expect(await world.call(synchronize, {})).toEqual(["success"]);
-  expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+  for (const end of ["conflicts", "success"]) {
+    expect(await world.call(synchronize, {})).toEqual([end]);
+    expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(end === "conflicts" ? 1 : 0);
+  }
   controls.setting({ code: "MobileApplicationMode", value: "180ffa44-10f5-42e7-8762-76c1c095283b" });
   await expectAgreement();
 });

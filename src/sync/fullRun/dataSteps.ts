@@ -17,9 +17,9 @@ export const dataSteps = {
   loadDuplicatesHistory: readMerges,
 
   async syncExportData(sync: FullRun): Promise<void> {
-    // Online nothing is left to do, unless the records were on the device before.
+    // Online nothing is left to do, unless the records were on the device before, or the log tells of an earlier run.
     const isOnline = applicationUtils.isOnlineMode() && !featureUtils.isHybridMode();
-    if (isOnline && !(await isAnythingWaiting())) return;
+    if (isOnline && !(await isAnythingWaiting()) && !(await ErrorLogManager.hasLogs())) return;
     const syncStep = SyncSteps.ExportData;
     sync.tell("prepareSynchronizationStep", { syncStep });
     const config: ExportConfig = {

@@ -36,6 +36,7 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
             options,
             authorized: () => {
               externalLoginPage.close();
+              sessionClock.note(null);
               success();
             },
             authorizationFailed: (exception) => {
@@ -54,7 +55,6 @@ export class BaseExternalPageLoginProvider extends BaseLoginProvider {
         logger.error(exception);
         throw exception;
       }
-      sessionClock.note(null);
       return [];
     });
   }

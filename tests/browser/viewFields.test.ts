@@ -64,7 +64,10 @@ describe("a view field", () => {
     for (const name of ["+49 721 55512", "andrea@lindqvist.example", "lindqvist.example", /^Kaiserstra/]) {
       await page.getByRole("button", { name, exact: true }).tap();
     }
-    await page.locator("#phone").getByRole("button", { name: "Call" }).tap();
+    // A finger that is impatient calls once.
+    const call = page.locator("#phone").getByRole("button", { name: "Call" });
+    await call.tap();
+    await call.tap();
     await page.getByRole("button", { name: /^Current location/ }).tap();
     await page.getByText("Frame contract 2027.pdf").press("Enter");
     await page.getByText("Nordwind Logistics").tap();

@@ -1,6 +1,7 @@
 import { type TextKey, text } from "#core/texts/texts";
 import { Button } from "#screen/button";
 import { Container } from "#screen/container";
+import type { Gesture } from "#screen/gestures";
 import { Base } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -59,7 +60,7 @@ export class Designer extends options(Base, {
   }
 
   /** A tap on the value itself. */
-  fieldComponentOnTap(): void {
+  fieldComponentOnTap(_tap?: Gesture): void {
     this.field?.fire("viewfieldtap", this.field);
   }
 

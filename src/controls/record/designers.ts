@@ -7,7 +7,9 @@ import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { emailManager } from "#device/facades/emailManager";
 import { maps } from "#device/facades/maps";
+import type { Button } from "#screen/button";
 import type { Container } from "#screen/container";
+import type { Gesture } from "#screen/gestures";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
@@ -16,13 +18,25 @@ import { mainPanelOf } from "./fields";
 
 const buttons = (...list: ActionButton[]) => option<Container | null, readonly ActionButton[] | null>(list);
 
+/** Nobody wants to call the same number again so soon: a second tap belongs to the first. */
+const callPause = 1000;
+
 /** The page that shows the field calls the number. */
 @published("Quovane.controls.viewfield.PhoneDesigner", { also: ["Quovane.viewfield.PhoneDesigner"] })
 export class PhoneDesigner extends options(Designer, {
   buttons: buttons({ cls: "x-action-call", listener: "callByPhone", textKey: "Sys.Action.Phone.Caption" }),
 }) {
-  callByPhone(): void {
-    this.fieldComponentOnTap();
+  private lastTap: Gesture | null = null;
+
+  callByPhone(_button?: Button, tap?: Gesture): void {
+    this.fieldComponentOnTap(tap);
+  }
+
+  override fieldComponentOnTap(tap?: Gesture): void {
+    const { lastTap } = this;
+    if (tap && tap.target === lastTap?.target && tap.time - lastTap.time < callPause) return;
+    this.lastTap = tap ?? null;
+    super.fieldComponentOnTap(tap);
   }
 }
 

@@ -35,3 +35,21 @@ test("a number chosen is dialled, an address is written to, and columns without 
     ["+49 721 55500", "andrea@lindqvist.example", "+49 721 55500"],
   ]);
 });
+
+test("what is given as a picker or a strip of totals is made shows, whatever the order of its options", async () => {
+  const shown = await page.evaluate(`(() => {
+    const { CommunicationPicker, SummariesPanel } = Quovane;
+    const way = { get: (name) => ({ Kind: "Fax", Number: "112" })[name] };
+    const actionConfig = { name: "Phone", labelColumn: "Kind", valueColumn: "Number" };
+    const made = [
+      new CommunicationPicker({ data: [way], viewFieldViewType: "phone", actionConfig }),
+      new CommunicationPicker({ actionConfig, viewFieldViewType: "phone", data: [way] }),
+      new SummariesPanel({ data: [{ caption: "Amount", value: "" }], noDataLabel: "none" }),
+    ];
+    const texts = made.map(({ element }) => element.dom.textContent);
+    for (const component of made) component.destroy();
+    return texts;
+  })()`);
+  const picker = expect.stringMatching(/Phone Numbers.*Fax.*112/);
+  expect(shown).toEqual([picker, picker, "Amountnone"]);
+});

@@ -33,10 +33,13 @@ export class CommunicationPicker extends options(Picker, {
     super.initialize();
     this.addCls("x-communication-picker");
     this.setConfig({ title: findText(`Sys.Action.${this.actionConfig?.name}.Title`) ?? null });
+    if (this.data) this.setData(this.data as readonly BaseModel[]);
   }
 
   setData(records: readonly BaseModel[] | null): this {
     this.keepOption("data", records);
+    // What it is made with shows once all options stand.
+    if (this.isConfiguring) return this;
     const items = this.getComponentItems(records ?? []).map((config) => this.makeField(config));
     return this.setConfig({ component: ViewPanel.create({ scrollable: "vertical", items }) });
   }

@@ -19,12 +19,19 @@ export class SummariesPanel extends options(Container, {
   delayedMaskConfig: { timeout: 300, indicator: true, transparent: false },
   noDataLabel: "-",
 }) {
+  override initialize(): void {
+    super.initialize();
+    this.updateData();
+  }
+
   applyData(data: unknown): unknown {
     return deepCopy(data);
   }
 
   /** What stands in records is text. */
   override updateData(): void {
+    // What it is made with shows once all options stand.
+    if (this.isConfiguring) return;
     this.removeAll();
     for (const { caption, value } of (this.data as readonly Summary[] | null) ?? []) {
       const isMissing = isEmpty(value);

@@ -84,8 +84,7 @@ export class ActionCommunication extends options(ActionBase, {
   protected showPicker(data: readonly BaseModel[]): void {
     const name = this.communications.communication ? "CommunicationPicker" : "DirectCommunicationPicker";
     const { communications: actionConfig, viewFieldViewType } = this;
-    const picker = createByName<CommunicationPicker>(`Quovane.${name}`, { actionConfig, viewFieldViewType });
-    picker.setConfig({ data });
+    const picker = createByName<CommunicationPicker>(`Quovane.${name}`, { actionConfig, viewFieldViewType, data });
     picker.on("hide", () => picker.destroy(), null, { single: true, order: "after" });
     picker.show();
   }

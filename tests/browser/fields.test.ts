@@ -125,6 +125,30 @@ describe("a text field", () => {
     await expect.poll(heightOf).toBe(one + 24);
   });
 
+  test("is measured once for each text that it shows", async () => {
+    const counts = await run(`(async () => {
+      const { get } = Object.getOwnPropertyDescriptor(Element.prototype, "scrollHeight");
+      let count = 0;
+      const counted = { configurable: true, get() { count++; return get.call(this); } };
+      Object.defineProperty(HTMLTextAreaElement.prototype, "scrollHeight", counted);
+      const text = "A line of a long report.\\n".repeat(400);
+      const field = Quovane.create("Quovane.TextArea", { value: text });
+      const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+      const counts = [];
+      document.body.replaceChildren(field.element.dom);
+      for (const change of [() => {}, () => field.setValue(text + "x"), () => field.setValue(text + "x")]) {
+        change();
+        await frame();
+        await frame();
+        counts.push(count);
+      }
+      delete HTMLTextAreaElement.prototype.scrollHeight;
+      field.destroy();
+      return counts;
+    })()`);
+    expect(counts).toEqual([1, 2, 2]);
+  });
+
   test("of many lines keeps its lines and its page in place as it is typed in", async () => {
     const input = await show("Quovane.TextArea", { value: "line\n".repeat(60) });
     await run("box = Quovane.create('Quovane.Container', { scrollable: true, height: '100%', items: [field] }); 0");

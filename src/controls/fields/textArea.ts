@@ -6,14 +6,17 @@ import { published } from "#toolkit/classes/publish";
 /** Grows with its text, so that all of it can be seen. */
 @published("Quovane.controls.TextArea", { also: ["Quovane.TextArea"], type: "qvtextarea" })
 export class TextArea extends options(TextAreaField, { minRows: 1 }) {
+  /** What was measured last: a long text takes the browser seconds. */
+  private fittedText: string | null = null;
   private fittedWidth = 0;
 
   override initialize(): void {
     super.initialize();
     this.on("painted", "fitHeight", this);
     this.on("resize", (_field: Component, width: number) => {
-      if (width !== this.fittedWidth) this.fitHeight();
-      this.fittedWidth = width;
+      if (width === this.fittedWidth) return;
+      this.fittedText = null;
+      this.fitHeight();
     });
   }
 
@@ -40,11 +43,16 @@ export class TextArea extends options(TextAreaField, { minRows: 1 }) {
   fitHeight(): void {
     const { textArea } = this;
     if (!textArea || !this.isInitialized || !this.isPainted()) return;
+    const { value } = textArea;
+    if (value === this.fittedText) return;
+    this.fittedText = value;
     const { style, offsetHeight } = this.outerElement;
     // Meanwhile the field keeps its room: a page that is scrolled to its end would jump.
     style.minHeight = `${offsetHeight}px`;
     textArea.style.height = "auto";
-    textArea.style.height = `${textArea.scrollHeight}px`;
+    const { scrollHeight } = textArea;
+    this.fittedWidth = this.element.dom.offsetWidth;
+    textArea.style.height = `${scrollHeight}px`;
     style.minHeight = "";
   }
 }

@@ -5,7 +5,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
 import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
-import { lookupModelAt, plainValue, readLookup } from "./columns";
+import { isNone, lookupModelAt, plainValue, readLookup } from "./columns";
 import { changeField, type FieldChange } from "./page";
 import { BusinessRuleEvents, RuleTypes } from "./vocabulary";
 
@@ -39,7 +39,7 @@ function valueAt(record: BaseModel, path: string): unknown {
   if (!modelUtils.isLookupSubColumn(path)) return record.get(path);
   const lookupColumn = modelUtils.getRecordColumnFromLookupPath(path);
   const lookup = record.get(lookupColumn);
-  if (isEmpty(lookup)) return undefined;
+  if (isNone(lookup)) return undefined;
   const model = lookupModelAt(record, lookupColumn);
   if (model?.isSimple() && model.Store) {
     return model.getSimpleLookupRecord(plainValue(lookup), model)?.get(modelUtils.getColumnNameFromLookupPath(path));
@@ -56,7 +56,7 @@ async function readValueAt(record: BaseModel, path: string): Promise<unknown> {
 
 function isMet(condition: Condition, given: unknown): boolean {
   const value = plainValue(given);
-  if (isEmpty(value) && value !== "") return false;
+  if (isNone(value) && value !== "") return false;
   const expected = typeof condition === "string" ? undefined : condition.value;
   return (isEmpty(expected) && expected !== "") || value === expected;
 }

@@ -3,9 +3,9 @@ import type { BaseModel } from "#data/models/baseModel";
 import { answer } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { isDate, isEmpty } from "#toolkit/objects";
+import { isDate } from "#toolkit/objects";
 import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
-import { columnAt } from "./columns";
+import { columnAt, isNone } from "./columns";
 import { RuleTypes } from "./vocabulary";
 
 /** Keeps the left value at or beyond the right one: where it isn't, it takes the right one. */
@@ -39,7 +39,7 @@ function rank(value: unknown, type: ColumnType): number | string {
 }
 
 function isInOrder(left: unknown, operation: ComparisonType | null, right: unknown, type: ColumnType): boolean {
-  if (isEmpty(left)) return false;
+  if (isNone(left)) return false;
   if (type === ColumnTypes.lookup) return true;
   const [first, second] = [rank(left, type), rank(right, type)];
   if (operation === ComparisonTypes.LessOrEqual) return first <= second;

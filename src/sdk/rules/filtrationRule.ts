@@ -4,9 +4,8 @@ import { answer } from "#toolkit/answer";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
-import { isEmpty } from "#toolkit/objects";
 import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
-import { plainValue } from "./columns";
+import { isNone, plainValue } from "./columns";
 import { changeField } from "./page";
 import { BusinessRuleEvents, RuleTypes } from "./vocabulary";
 
@@ -49,7 +48,7 @@ export class FiltrationRuleExecutor extends RuleExecutorBase {
       const value = plainValue(record.get(rule.getSourceColumn()));
       if (!rule.isDependent()) {
         changeField(record, rule.getFilteredColumn(), { addFilter: filters });
-      } else if (isEmpty(value)) {
+      } else if (isNone(value)) {
         changeField(record, rule.getFilteredColumn(), { removeFilter: nameOf(rule) });
       } else {
         // The fields of other records keep the filter that they got.

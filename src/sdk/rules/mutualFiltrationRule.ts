@@ -6,9 +6,8 @@ import { answer } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
-import { isEmpty } from "#toolkit/objects";
 import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
-import { columnAt, plainValue, readLookup } from "./columns";
+import { columnAt, isNone, plainValue, readLookup } from "./columns";
 import { changeField } from "./page";
 import type { ChangeOptions } from "./rulesManager";
 import { type BusinessRuleEvent, BusinessRuleEvents, RuleTypes } from "./vocabulary";
@@ -103,7 +102,7 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
   ) {
     Object.assign(this, { record, rule, isLoading: event === BusinessRuleEvents.Load });
     answer(answers, () => {
-      const firstFilled = () => rule.triggeredByColumns.find((column) => !isEmpty(record.get(column)));
+      const firstFilled = () => rule.triggeredByColumns.find((column) => !isNone(record.get(column)));
       const start = checkColumnName || (event === BusinessRuleEvents.ValueChanged ? null : firstFilled());
       if (!start) return [];
       this.filterChildren(start);
@@ -130,14 +129,14 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
       const chosen = () =>
         [column, ...parents.map((parent) => parent.column)].map((name) => plainValue(record.get(name)));
       const before = chosen();
-      if (isEmpty(before[0])) break;
+      if (isNone(before[0])) break;
       const parentValue = await this.readParents(column, parents);
       // What somebody has chosen meanwhile gets a run of its own.
       if (chosen().some((value, place) => value !== before[place])) break;
       for (const { column: parent, connectedBy } of parents) {
         const value = parentValue(connectedBy);
         this.filter(parent, column, connectedBy, value === undefined ? record.get(parent) : value);
-        if (value !== undefined) this.changeParent(parent, column, value);
+        if (value !== undefined) this.changeParent(parent, column, isNone(value) ? null : value);
       }
     }
     return [];
@@ -169,7 +168,7 @@ export class MutualFiltrationRuleExecutor extends RuleExecutorBase {
   private filter(parent: string, child: string, connectedBy: string, value: unknown): void {
     const name = filterName(this.record, this.rule, parent, child, connectedBy);
     const addFilter = () => Filter.create({ property: connectedBy, value: plainValue(value), name });
-    changeField(this.record, child, isEmpty(value) ? { removeFilter: name } : { addFilter: addFilter() });
+    changeField(this.record, child, isNone(value) ? { removeFilter: name } : { addFilter: addFilter() });
   }
 
   private setValue(column: string, value: unknown): void {

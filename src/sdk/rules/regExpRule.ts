@@ -6,9 +6,8 @@ import { isRecord } from "#data/models/converters";
 import { answer } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { isEmpty } from "#toolkit/objects";
 import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
-import { columnAt } from "./columns";
+import { columnAt, isNone } from "./columns";
 import { changeField } from "./page";
 import { BusinessRuleEvents, RuleTypes } from "./vocabulary";
 
@@ -41,7 +40,7 @@ export class RegExpRuleExecutor extends RuleExecutorBase {
       const message = rule.message || text("Sys.RegExpRule.message");
       let isValid = true;
       for (const column of rule.triggeredByColumns) {
-        if (isEmpty(record.get(column))) {
+        if (isNone(record.get(column))) {
           changeField(record, column, { isValid: { value: true } });
           continue;
         }

@@ -4,9 +4,8 @@ import type { BaseModel } from "#data/models/baseModel";
 import { answer } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { isEmpty } from "#toolkit/objects";
 import { BaseRule, type RuleAnswers, RuleExecutorBase } from "./baseRule";
-import { columnAt } from "./columns";
+import { columnAt, isNone } from "./columns";
 import { changeField } from "./page";
 import { BusinessRuleEvents, type RequirementType, RequirementTypes, RuleTypes } from "./vocabulary";
 
@@ -28,7 +27,7 @@ export class RequirementRule extends options(BaseRule, {
 function isFilled(record: BaseModel, column: string): boolean {
   const value = record.get(column);
   const type = columnAt(record, column)?.columnType;
-  return !isEmpty(value) && (type === undefined || !isEmptyByColumnType(value, type));
+  return !isNone(value) && (type === undefined || !isEmptyByColumnType(value, type));
 }
 
 @published("Quovane.RequirementRuleExecutor")

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
+import { GUID_EMPTY } from "#core/values/guid";
 import { type ColumnType, ColumnTypes, ComparisonTypes } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
@@ -314,6 +315,28 @@ test.each<[string, BusinessRuleEvent, string | null, Values, unknown[], unknown[
   expect(page.filtered).toEqual(filtered);
   manager.stopExecutingRules({});
   expect(page.filtered).toEqual([]);
+});
+
+test("a lookup that refers to the record that stands for none is empty for all rules", async () => {
+  const none = Region.create({ Id: GUID_EMPTY, Name: "" }) as BaseModel;
+  serve(named(City, "Essen", { Region: none }));
+  const record = person({ Region: none, City: "essen" });
+  const filtration = {
+    triggeredByColumns: ["Region"],
+    filteredColumn: "City",
+    filters: Filter.create({ property: "X" }),
+  };
+  const { page, run } = start(
+    record,
+    places,
+    { ruleType: Filtration, ...filtration },
+    { ruleType: Visibility, conditionalColumns: ["Region"], dependentColumnNames: ["Phone"] },
+  );
+  await run(Load);
+  expect([page.filtered, page.fields]).toEqual([[], { Phone: { hidden: true } }]);
+  await run(ValueChanged, "City");
+  expect([page.filtered, record.get("Region")]).toEqual([[], null]);
+  expect(await start(record, { ruleType: Requirement, triggeredByColumns: ["Region"] }).run(Save)).toBe(false);
 });
 
 test("two lookups may be each other's parents", async () => {

@@ -66,6 +66,26 @@ test("a record to which this one refers is taken away and chosen anew without le
   await page.getByText("Nordwind Logistics").waitFor();
 });
 
+test("what a rule has hidden stays hidden when the page shows its record again, until a rule shows it", async () => {
+  const hide = (hidden: boolean) =>
+    run(`for (const column of ["Owner", "JobTitle"])
+      Quovane.PageNavigator.getLastPageController().record.changeProperty(column, { hidden: ${hidden} })`);
+  const seen = async () => [await page.getByText("Tomasz Zieliński").isVisible(), await field("Job title").count()];
+  await hide(true);
+  await edit("Nordwind Logistics");
+  await page.getByRole("button", { name: "Reset" }).tap();
+  await settle();
+  await page.locator(".x-in-place-editor").tap();
+  await settle();
+  await page.getByRole("dialog").getByText("Nordwind Logistics").tap();
+  await settle();
+  await run(`Quovane.PageNavigator.getLastPageController().record.set("JobTitle", "Director");
+    Quovane.PageNavigator.getLastPageController().showRecordAgain()`);
+  expect([await editors(), await seen()]).toEqual([0, [false, 0]]);
+  await hide(false);
+  expect(await seen()).toEqual([true, 1]);
+});
+
 test("a detail's record is changed and deleted in its own place, and a touch beside it does nothing else", async () => {
   const rows = () =>
     run(`Quovane.PageNavigator.getLastPageController().record.getAssociationStore("Communications")

@@ -17,6 +17,7 @@ import { isEmpty } from "#toolkit/objects";
 import { encodeText } from "#toolkit/text/html";
 import type { Designer } from "./designer";
 import { tellColumnSet } from "./fields";
+import { isKeptHidden } from "./hiddenColumns";
 import { showInert } from "./inertMarkup";
 import type { RecordPanel } from "./recordPanel";
 
@@ -113,7 +114,7 @@ export class ViewField extends options(Field, {
       else showInert(label, shown);
     }
     const frame = this.getVisibilityComponent();
-    if (shown) frame.show();
+    if (shown && !isKeptHidden(this.getRecord(), this.name)) frame.show();
     else frame.hide();
     return this;
   }

@@ -5,6 +5,7 @@ import type { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import type { FieldChange } from "#sdk/rules/page";
+import { isEmpty } from "#toolkit/objects";
 import type { FieldMarks } from "./fieldMarks";
 
 /** What only some fields have. */
@@ -25,15 +26,19 @@ export function isUserChange(field: RecordField & Able): boolean {
   return !field.changingFromRecord && field.getIsValidInput?.() !== false;
 }
 
-/** Changes a field as a rule wants it. What is only read can be hidden and shown. */
+/** Changes a field as a rule wants it. What is only read can be hidden and, if it has something to say, shown. */
 export function changeShownField(
   field: RecordField & Able,
   change: FieldChange,
   mark: (isValid: Parameters<FieldMarks["mark"]>[1]) => void,
 ): void {
   const { addFilter, removeFilter, isValid, hidden, ...others } = change;
+  if (field instanceof ViewField) {
+    const isVain = hidden === false && isEmpty(field.displayValue);
+    if (typeof hidden === "boolean" && !isVain) field.getVisibilityComponent().setConfig({ hidden });
+    return;
+  }
   if (typeof hidden === "boolean") field.setConfig({ hidden });
-  if (field instanceof ViewField) return;
   field.setConfig(others);
   if (removeFilter) field.removeFilter?.(removeFilter);
   if (addFilter) field.addFilter?.(addFilter);

@@ -1,5 +1,6 @@
 import { messageBox } from "#controls/messages/messageBox";
 import { fieldIn } from "#controls/record/fields";
+import { keepHidden } from "#controls/record/hiddenColumns";
 import type { Exception } from "#core/failures/exception";
 import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
@@ -114,6 +115,7 @@ export class RecordRules extends Base {
   }
 
   recordColumnPropertyChange(this: BaseRecordPage, record: BaseModel, column: string, change: FieldChange): void {
+    if (typeof change.hidden === "boolean") keepHidden(record, column, change.hidden);
     const component = this.getFieldByColumnName(column, record);
     const field = component && fieldIn(component);
     if (!field) return;

@@ -2,8 +2,9 @@ import { messageBox } from "#controls/messages/messageBox";
 import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
 import type { DetailItem } from "#controls/record/detailItems";
 import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
-import { fieldIn, type RecordField, tellColumnSet, unwrapped } from "#controls/record/fields";
-import { ViewField } from "#controls/record/viewField";
+import { type RecordField, tellColumnSet, unwrapped } from "#controls/record/fields";
+import { isKeptHidden, keepHidden } from "#controls/record/hiddenColumns";
+import type { ViewField } from "#controls/record/viewField";
 import {
   type DetailConfig,
   getCurrentViewMode,
@@ -51,7 +52,6 @@ import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import type { BaseRule } from "#sdk/rules/baseRule";
-import type { FieldChange } from "#sdk/rules/page";
 import { BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
@@ -61,6 +61,7 @@ import type { Evented } from "#toolkit/events";
 import { isEmpty } from "#toolkit/objects";
 import { Turns } from "#toolkit/turns";
 import { BaseRecordPage } from "../page/baseRecordPage";
+import { detailRecordOf } from "../page/fieldChanges";
 import type { Saving } from "../page/saving";
 import type { BasePreviewPageView } from "./basePreviewPageView";
 import { type Editing, InPlaceEditing } from "./inPlaceEditing";
@@ -195,6 +196,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   showColumns(columns: readonly string[], record: BaseModel): void {
     for (const column of columns) {
       const field = this.getFieldByColumnName(column, record);
+      keepHidden(record, column, false);
       if (field) this.setFieldHidden(field, false);
     }
   }
@@ -208,16 +210,9 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** A field is there as long as the record has something for it; what the user empties stays. */
   override doChangeField(field: RecordField, value: unknown, callback?: ((isValid: boolean) => void) | null): void {
     super.doChangeField(field, value, callback);
-    if (field.changingFromRecord) this.setFieldHidden(field, isEmpty(value));
-  }
-
-  /** Rules may show a field to be filled in, but not one that can only be read, and has nothing to say. */
-  override recordColumnPropertyChange(record: BaseModel, column: string, change: FieldChange): void {
-    const { hidden, ...others } = change;
-    const component = this.getFieldByColumnName(column, record);
-    const field = component && fieldIn(component);
-    const isVain = hidden === false && (field as unknown) instanceof ViewField && isEmpty(field?.displayValue);
-    super.recordColumnPropertyChange(record, column, isVain ? others : change);
+    if (!field.changingFromRecord) return;
+    const isHidden = isKeptHidden(detailRecordOf(field) ?? this.record, field.name);
+    this.setFieldHidden(field, isHidden || isEmpty(value));
   }
 
   /** The user has to see what is missing. */

@@ -2,7 +2,8 @@ import type { ToolButton } from "#controls/bars/titleBar";
 import { ImageField } from "#controls/fields/imageField";
 import { ColumnSet } from "#controls/record/columnSet";
 import type { DraggableActions } from "#controls/record/draggableActions";
-import { fieldIn } from "#controls/record/fields";
+import { fieldIn, type RecordField } from "#controls/record/fields";
+import { isKeptHidden } from "#controls/record/hiddenColumns";
 import type { RecordPanel } from "#controls/record/recordPanel";
 import { text } from "#core/texts/texts";
 import { type PageType, PageTypes } from "#core/vocabulary/pages";
@@ -76,6 +77,7 @@ export class BasePreviewPageView extends options(BaseRecordPageView, {
     const fields = items.map((item) => fieldIn(item)).filter((field) => field !== null);
     const isPicture = (item: Component) => item instanceof ImageField;
     for (const field of fields) if (!isPicture(field) && !field.getIsValid()) field.setIsValid(true);
-    return !fields.some((field) => isPicture(field) || !isEmpty(record.get(field.name)));
+    const isSeen = ({ name }: RecordField) => !isEmpty(record.get(name)) && !isKeptHidden(record, name);
+    return !fields.some((field) => isPicture(field) || isSeen(field));
   }
 }

@@ -78,6 +78,20 @@ describe("on a phone", () => {
   openGalleryEach("editPage", show);
 
   describe("saving", () => {
+    test("of several ways to reach a contact none is marked as required once one is filled", async () => {
+      const marked = () => page.locator(".x-form-label[data-mark]:visible").allInnerTexts();
+      const ways = ["Mobile phone", "Business phone", "Email"];
+      await press("New contact");
+      expect(await marked()).toEqual(ways);
+      await type("Business phone", "+47 1");
+      await field("Full name").focus();
+      await expect.poll(marked).toEqual([]);
+      expect(await field("Business phone").getAttribute("aria-required")).toBe("true");
+      await type("Business phone", "");
+      await field("Full name").focus();
+      await expect.poll(marked).toEqual(ways);
+    });
+
     test("writes what was changed, and leads back; without a change there is nothing to write", async () => {
       await press("Change Andrea");
       expect([await title(), await record("JobTitle")]).toEqual(["Contact", "Head of purchasing"]);

@@ -20,6 +20,8 @@ const leave = async () => {
 const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) => [action, columns.join()])");
 
 test("nothing is saved while the rules find something wrong, and then all of it", async () => {
+  // Nor does a page to read ask for anything.
+  expect(await page.locator(".x-preview-page :is([data-mark], [placeholder$='*'])").count()).toBe(0);
   await field("Full name").fill("");
   await leave();
   await field("Job title").fill("Director");

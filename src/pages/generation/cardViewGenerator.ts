@@ -346,7 +346,7 @@ export class CardViewGenerator extends options(Base, {
 
   /** What all fields that take a value have in common. */
   generateDefaultEditFieldConfig(column: ShownColumn): Description {
-    const { columnConfig, modelColumnConfig, modelName, isLookupPath } = column;
+    const { columnConfig, modelColumnConfig, modelName, isLookupPath, mode } = column;
     const { name, readOnly } = columnConfig;
     const field = this.generateDefaultFieldConfig(column);
     const { requiredModelColumns } = applicationConfig.getModelConfig(modelName);
@@ -355,6 +355,8 @@ export class CardViewGenerator extends options(Base, {
       ...field,
       ...(readOnly !== undefined && { readOnly, disabled: readOnly }),
       ...(!isLookupPath && (requiredModelColumns.includes(name) || modelColumnConfig.isRequired) && { required: true }),
+      // Who reads a record has nothing to fill in.
+      ...(!this.isEdit(mode) && { marksRequired: false }),
       // The label stands in the field already.
       ...(placeHolder !== field.label && { placeHolder }),
       listeners: this.getListenersIfExist({ focus: "fieldFocus", blur: "fieldBlur", change: "fieldChange" }),

@@ -1,6 +1,6 @@
 import type { LookupEdit } from "#controls/fields/lookupEdit";
 import { busyMask } from "#controls/masks/busyMask";
-import type { RecordField } from "#controls/record/fields";
+import { fieldIn, type RecordField } from "#controls/record/fields";
 import { openPreviewPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
 import { findText, text } from "#core/texts/texts";
@@ -18,7 +18,11 @@ import type { EventListeners } from "#pages/generation/descriptions";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { Button } from "#screen/button";
 import type { Gesture } from "#screen/gestures";
+import { behaviour } from "#sdk/behaviour";
 import { recordPage } from "#sdk/recordPage";
+import type { BaseRule } from "#sdk/rules/baseRule";
+import { columnAt } from "#sdk/rules/columns";
+import { RequirementRule } from "#sdk/rules/requirementRule";
 import { applicationConfig } from "#structure/applicationConfig";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -143,6 +147,29 @@ export class BaseEditPage extends options(BaseRecordPage, {
     for (const [column, value] of Object.entries(item?.defaultRecordData ?? {})) {
       if (item?.record !== record) record.set(column, value);
       this.queryConfig?.addColumn(column);
+    }
+  }
+
+  override doSetRecord(record: BaseModel): void {
+    super.doSetRecord(record);
+    this.markRequiredFields(record);
+  }
+
+  override onBusinessRuleExecuted(record: BaseModel, rule: BaseRule, result: unknown): void {
+    super.onBusinessRuleExecuted(record, rule, result);
+    if (rule instanceof RequirementRule) this.markRequiredFields(record);
+  }
+
+  /** Where one of several columns has to be filled, none is marked any more once one is. */
+  private markRequiredFields(record: BaseModel): void {
+    const rules = behaviour.getBusinessRules(record.modelName).filter((rule) => rule instanceof RequirementRule);
+    for (const column of new Set(rules.flatMap((rule) => rule.triggeredByColumns))) {
+      const component = this.getFieldByColumnName(column, record);
+      const asking = rules.filter(({ triggeredByColumns }) => triggeredByColumns.includes(column));
+      const marksRequired =
+        Boolean(columnAt(record, column)?.isRequired) ||
+        asking.some((rule) => rule.triggeredByColumns.length === 1 || !rule.isMet(record));
+      if (component) fieldIn(component)?.setConfig({ marksRequired });
     }
   }
 

@@ -19,6 +19,8 @@ export class Field extends options(Component, {
   labelWrap: false,
   readOnly: false,
   required: false,
+  /** Whether it says so when it is required. */
+  marksRequired: true,
   invalidCls: "x-invalid",
   invalidMessageCls: "x-requirement-invalid-message",
   value: null as unknown,

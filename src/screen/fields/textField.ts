@@ -156,7 +156,7 @@ export class TextField extends options(Field, {
 
   updatePlaceHolder(): void {
     const { placeHolder } = this;
-    const mark = (this.required && this.requiredSymbol) || null;
+    const mark = (this.required && this.marksRequired && this.requiredSymbol) || null;
     const isText = typeof placeHolder === "string";
     this.input?.setConfig({ placeHolder: mark && isText ? `${placeHolder} ${mark}` : placeHolder });
     setAttribute(this.labelElement, "data-mark", isText ? null : mark);
@@ -166,6 +166,10 @@ export class TextField extends options(Field, {
   override updateRequired(required: boolean): void {
     super.updateRequired(required);
     this.updatePlaceHolder();
+  }
+
+  updateMarksRequired(_marksRequired: boolean, old?: boolean): void {
+    if (old !== undefined) this.updatePlaceHolder();
   }
 
   protected override getAccessibleInputName(): string | null {

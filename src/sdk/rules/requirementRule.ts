@@ -22,6 +22,11 @@ export class RequirementRule extends options(BaseRule, {
   override getRequiredColumns(): string[] {
     return this.triggeredByColumns;
   }
+
+  isMet(record: BaseModel): boolean {
+    const { triggeredByColumns: columns } = this;
+    return columns.length === 0 || columns.some((column) => isFilled(record, column));
+  }
 }
 
 function isFilled(record: BaseModel, column: string): boolean {
@@ -37,7 +42,7 @@ export class RequirementRuleExecutor extends RuleExecutorBase {
       const { triggeredByColumns: columns, requireType } = rule;
       const isOneOf = requireType === RequirementTypes.OneOf;
       const message = rule.message || text(`Sys.RequirementRule${isOneOf ? "OneOf" : ""}.message`);
-      const value = columns.length === 0 || columns.some((column) => isFilled(record, column));
+      const value = rule.isMet(record);
       for (const column of columns) changeField(record, column, { isValid: { value, message } });
       return [value];
     });

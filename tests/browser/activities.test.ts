@@ -98,7 +98,19 @@ test.each([
     await page.locator(".x-list-title").first().waitFor();
     await page.reload();
     await choose(page, "Activity");
-    await button(page, "Schedule").waitFor();
+    await button(page, "Schedule").tap();
+    await page.locator(".x-schedule").waitFor();
+
+    // What the button adds belongs to the days that are seen.
+    const first = await page.evaluate(`(() => {
+      const { add } = Quovane.util.Date;
+      Quovane.ComponentRegistry.get("ActivityGridPage").fire("daychosen", add(new Date(), "day", 40));
+      return ${schedule}.getPeriod().start.toDateString(); })()`);
+    await button(page, "Add").tap();
+    await button(page, "Save").waitFor();
+    const readStart = () =>
+      page.evaluate("Quovane.PageNavigator.getLastPageController().record?.get('StartDate')?.toDateString()");
+    await expect.poll(readStart).toBe(first);
     expect(phone.errors).toEqual([]);
   },
   240_000,

@@ -89,6 +89,12 @@ Quovane.define("Quovane.configuration.view.ActivityGridPage", {
     this.viewButton = config && panel.addButton(config);
   },
 
+  // Over the schedule nothing but the sign itself is seen.
+  showDelayedMask() {
+    if (this.getSchedule()) this.getMask().setConfig({ indicator: true });
+    else this.callBase();
+  },
+
   // The list's filters come back when what was found is hidden.
   hideResultPanel() {
     this.callBase();
@@ -165,6 +171,8 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
       columnsBindingConfig: { status: this.getStatus, readOnly: () => !canUpdate },
     });
     const schedule = this.getSchedule();
+    schedule.getStore().on("beforeload", () => void this.getView().setMasked({ stopEvent: false }));
+    schedule.getStore().on("load", () => this.setMasked(false));
     schedule.on("select", "onSelect", this);
     schedule.on("itemhold", "onItemHold", this);
     schedule.on("resize", "followWidth", this);
@@ -246,6 +254,23 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     Quovane.util.openEditPage("Activity", { isStartRecord: true, defaultRecordData: values });
   },
 
+  // What the button adds belongs to the days that are seen: on another one it begins at the hour that it would have today.
+  openEditPage(recordId) {
+    const period = recordId ? null : this.getSchedule()?.getPeriod();
+    const now = new Date();
+    const { add } = Quovane.util.Date;
+    if (!period || (period.start <= now && now < add(period.due, "day", 1))) return this.callBase(recordId);
+    const quarter = Math.ceil((now.getHours() * 60 + now.getMinutes()) / 15) % (24 * 4);
+    const { start: day } = period;
+    const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()];
+    const [start, due] = [quarter, quarter + 2].map((count) => new Date(year, month, date, 0, count * 15));
+    this.getView().setActionsHidden(true);
+    Quovane.util.openEditPage("Activity", {
+      isStartRecord: true,
+      defaultRecordData: { StartDate: start, DueDate: due },
+    });
+  },
+
   // Beside the schedule somebody may be typing already.
   isRecordUnderWay() {
     return Quovane.PageNavigator.getLastPageController() instanceof Quovane.controller.BaseEditPage;
@@ -292,10 +317,11 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     ]);
   },
 
-  // The user goes on planning while activities are read.
+  // The user goes on planning while activities are read: the sign of it lets touches through.
   setMasked(isMasked) {
-    if (!this.getSchedule()) return this.callBase(isMasked);
-    this.callBase(false);
+    const schedule = this.getSchedule();
+    if (schedule) this.callBase(schedule.getStore().isLoading() && { stopEvent: false });
+    else this.callBase(isMasked && { stopEvent: null });
   },
 
   refreshDirtyDataByOperationConfig(config) {

@@ -22,7 +22,7 @@ async function rename(page: Page, name: string): Promise<void> {
   await page.getByLabel("Full name").filter({ visible: true }).fill(name);
 }
 
-test("whose password has changed signs in over the page on which they save, and finds it as it was", async () => {
+test("whose password has changed signs in over the page on which they save, and finds it as it was, unless another user may drop it", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "online");
   await rename(page, "Aad Again");
@@ -30,6 +30,9 @@ test("whose password has changed signs in over the page on which they save, and 
   await button(page, "Save").tap();
   await page.getByText("Authentication error").waitFor();
   await button(page, "Ok").tap();
+  await signIn(page, "ben", inject("password"));
+  await page.getByText("Not synchronized data will be lost").waitFor();
+  await button(page, "No").tap();
   await signIn(page, "ann", "another");
   await arrive(page);
   expect(await page.getByLabel("Full name").filter({ visible: true }).inputValue()).toBe("Aad Again");

@@ -1,5 +1,6 @@
 import { messageBox } from "#controls/messages/messageBox";
 import { guardRestart } from "#core/application/newRevision";
+import { findTypedInput, isInputTyped } from "#core/application/typedInput";
 import { text } from "#core/texts/texts";
 import type { BaseModel } from "#data/models/baseModel";
 import { hasInput } from "#data/models/userInput";
@@ -22,7 +23,16 @@ function findHolding(items: readonly PageHistoryItem[]): PageHistoryItem[] {
   return showing.filter(holdsInput);
 }
 
-guardRestart(() => findHolding(pageNavigator.getAllHistoryItems()).length > 0);
+/** What is on its way to be saved outlives its page, but not the application. */
+function isUnderWay({ record }: PageHistoryItem): boolean {
+  return record !== undefined && (hasInput(record) || (record.isBeingWritten() && !record.isWritten()));
+}
+
+findTypedInput(() => {
+  const items = pageNavigator.getAllHistoryItems();
+  return findHolding(items).length > 0 || items.some(isUnderWay);
+});
+guardRestart(isInputTyped);
 
 /**
  * Answers whether the user can leave pages for good without losing what was typed there. Else the user is asked, and `goOn`

@@ -1,3 +1,4 @@
+import { isInputTyped } from "#core/application/typedInput";
 import { AuthenticationException } from "#core/failures/exceptions";
 import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { busyMaskService } from "#core/services/busyMask";
@@ -61,12 +62,12 @@ export async function isAnotherUser(userId: string): Promise<boolean> {
 }
 
 /**
- * The changes of somebody else must not reach the server in this user's name. Answers whether they may go; where none wait,
- * nothing is lost.
+ * The changes of somebody else must not reach the server in this user's name. Answers whether they may go, with what is typed
+ * on open pages; where there is neither, nothing is lost.
  */
 export async function mayDropWork(): Promise<boolean> {
   const { rows } = await runSql("SELECT 1 FROM [SysMobileLog] LIMIT 1");
-  if (rows.length === 0) return true;
+  if (rows.length === 0 && !isInputTyped()) return true;
   // There the user can't be asked: the page that hears of it has them sign in, and asks.
   if (constants.RunInSyncService) throw AuthenticationException.create();
   const mask = busyMaskService();

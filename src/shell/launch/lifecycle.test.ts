@@ -11,6 +11,7 @@ import { SysLogManager } from "#database/usage/sysLogManager";
 import { Analytics } from "#device/facades/analytics";
 import { Connection } from "#device/facades/connection";
 import { syncService } from "#device/facades/syncService";
+import { requestManager } from "#remote/requests/requestManager";
 import { AppUpdateManager } from "#structure/revision/updateManager";
 import { backgroundSyncManager } from "#sync/background/backgroundSyncManager";
 import { AppSyncModule } from "#sync/fullRun/appSyncModule";
@@ -74,10 +75,12 @@ test.each([
   { revisions: [1, 2], isStarted: true, expected: [] },
   { revisions: [1, 2], isRunningHere: true, expected: [] },
   { revisions: [1, 2], isTyping: true, expected: [] },
+  { revisions: [1, 2], isSending: true, expected: [] },
   { revisions: [2, null], expected: [] },
 ])("who leaves the application while it stands so: %o", async (given) => {
   const { isStarted = false, isRunningHere = false } = given;
   vi.spyOn(AppSyncModule, "getIsRunning").mockReturnValue(isRunningHere);
+  vi.spyOn(requestManager, "hasActiveRequests").mockReturnValue(given.isSending === true);
   guardRestart(() => given.isTyping === true);
   const [ApplicationRevision, NewApplicationRevision] = given.revisions;
   row = systemModels.SysMobileApplicationSettings.create({ ApplicationRevision, NewApplicationRevision });

@@ -29,6 +29,8 @@ const day = 86_400_000;
 const storeCheckDelay = 10_000;
 
 guardRestart(() => appSyncModuleService().getIsRunning() || syncManager.activeQueueItem !== null);
+// Among them may be what was typed on a page that was left since.
+guardRestart(() => requestManager.hasActiveRequests());
 
 /** What is done when the user leaves the application for a while and comes back. */
 export const lifecycle = {

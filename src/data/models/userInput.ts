@@ -20,5 +20,5 @@ export function hasOwnInput(record: RecordModel): boolean {
 export function hasInput(record: RecordModel): boolean {
   if ([record, ...detailsOf(record)].some(hasOwnInput)) return true;
   const stores = record.associations.getRange().map((association) => record.getAssociationStore(association.getName()));
-  return stores.some((store) => store.getRemovedRecords().length > 0) && !record.isBeingWritten();
+  return stores.some((store) => store.getRemovedRecords().length > 0) && !record.isAwaited();
 }

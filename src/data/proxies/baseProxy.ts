@@ -70,6 +70,11 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
     for (const store of assocStores) store.clearRemovedRecords(erased);
   }
 
+  /** Nobody knows whether the write has arrived: until that is found out, it counts neither as saved nor as failed. */
+  protected missAnswer(): void {
+    this.recordsWrite.state = "unanswered";
+  }
+
   /** Ends a write that failed or was cancelled: nothing of it counts as saved. */
   protected forgetRecords(): void {
     this.recordsWrite.state = "failed";

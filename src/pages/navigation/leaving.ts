@@ -25,7 +25,7 @@ function findHolding(items: readonly PageHistoryItem[]): PageHistoryItem[] {
 
 /** What is on its way to be saved outlives its page, but not the application. */
 function isUnderWay({ record }: PageHistoryItem): boolean {
-  return record !== undefined && (hasInput(record) || (record.isBeingWritten() && !record.isWritten()));
+  return record !== undefined && (hasInput(record) || (record.isAwaited() && !record.isWritten()));
 }
 
 findTypedInput(() => {

@@ -265,8 +265,7 @@ export class BaseRecordPage
   /** What is on its way to be saved is lost no more. Handlers may have to run before it is written. */
   holdsInput(): boolean {
     const { record, saving } = this;
-    const isOnItsWay =
-      saving?.record === record && ["sent", "ahead"].includes(saving.state) && !record.isBeingWritten();
+    const isOnItsWay = saving?.record === record && ["sent", "ahead"].includes(saving.state) && !record.isAwaited();
     return record !== null && !isOnItsWay && hasInput(record);
   }
 

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { ApplicationMode } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { hasInput, noteInput } from "#data/models/userInput";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { requestManager } from "#remote/requests/requestManager";
 import { isSilence, promised } from "#toolkit/answer";
@@ -96,10 +97,14 @@ describe.each(sides.slice(1))("%s", (_, tried) => {
   test.each(["before", "after"] as const)(
     "a record that nobody heard of is saved once more, with what changed since: cut %s it was written",
     async (drop) => {
-      const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;
+      const record = Contact.create({ Id: id(500) }) as BaseModel;
+      record.set("Name", "Cem");
       detailsOf(record).add({ Title: "Call", Contact: id(500) }, { Title: "Mail", Contact: id(500) });
+      noteInput(record, "Name");
       lose(drop, "always");
       expect(await save(record)).toBe("no connection");
+      // Whoever leaves its page now would lose that.
+      expect(hasInput(record)).toBe(true);
       client.server.server.controls.rules.restore([]);
       record.set("Name", "Dora");
       detailsOf(record).removeAt(0);

@@ -155,6 +155,7 @@ export class ODataProxy extends BaseOnlineProxy {
     } catch (error) {
       if (delivery.mayHaveArrived) {
         unanswered.set(record, this);
+        this.missAnswer();
         earlier?.forgetRecords();
       } else this.forgetRecords();
       throw error;

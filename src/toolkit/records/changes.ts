@@ -36,7 +36,8 @@ export class Changes {
  * once, so they share it, and it keeps changes of those alone that have any.
  */
 export class RecordsWrite {
-  state: "sent" | "arrived" | "failed" = "sent";
+  /** "unanswered": nobody waits for it any more, but it may have arrived. */
+  state: "sent" | "unanswered" | "arrived" | "failed" = "sent";
   /** The list that most records need: of this write alone. */
   readonly alone: readonly RecordsWrite[] = [this];
   private readonly later = new Map<Changing, Changes>();

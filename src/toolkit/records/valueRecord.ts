@@ -150,8 +150,18 @@ export class ValueRecord extends Evented {
 
   /** Whether a column has changed and no write on its way holds what it has now. */
   isUnsent(column: string): boolean {
-    const write = this.writes?.findLast(({ state }) => state !== "failed");
+    const write = this.getAwaited();
     return this.isModified(column) && (!write || column in (write.changesOf(this)?.values ?? {}));
+  }
+
+  /** The last write that is on its way, or has arrived without a commit. */
+  private getAwaited(): RecordsWrite | undefined {
+    return this.writes?.findLast(({ state }) => state === "sent" || state === "arrived");
+  }
+
+  /** Whether what the record holds is on its way to be saved. */
+  isAwaited(): boolean {
+    return this.getAwaited() !== undefined;
   }
 
   get dirty(): boolean {
@@ -174,7 +184,8 @@ export class ValueRecord extends Evented {
   /** Says that the record is written as it is now. What changes from here on isn't saved with it. */
   beginWrite(write: RecordsWrite): void {
     const written = this.getWritten();
-    const open = this.writes?.filter((other) => other === written || other.state === "sent") ?? [];
+    const open =
+      this.writes?.filter((other) => other === written || ["sent", "unanswered"].includes(other.state)) ?? [];
     this.writes = open.length > 0 ? [...open, write] : write.alone;
   }
 
@@ -190,7 +201,7 @@ export class ValueRecord extends Evented {
     return this.getWritten() !== undefined;
   }
 
-  /** The same, or whether one is on its way. */
+  /** The same, or whether one is on its way or was never answered. */
   isBeingWritten(): boolean {
     return this.writes?.some(({ state }) => state !== "failed") === true;
   }

@@ -137,6 +137,18 @@ describe("a preview page", () => {
     expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Nobody"]);
   });
 
+  test("comes back with what couldn't be saved also when a lost connection has closed all pages meanwhile", async () => {
+    await run("Quovane.GalleryProxy.answer = function hold(finish) { hold.finish = finish; }; 0");
+    await field("Job title").fill("Nobody");
+    await back();
+    await run("Quovane.RequestManager.fire('connectionlost') && 0");
+    await page.getByRole("button", { name: "Try again" }).waitFor();
+    await settle();
+    await run("Quovane.GalleryProxy.answer.finish(Quovane.Exception.create({ message: 'Lost' })); 0");
+    await press("OK");
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Nobody"]);
+  });
+
   test("isn't left while a message is shown: back answers that, as if nothing was meant", async () => {
     await act("Delete");
     await page.getByText("delete", { exact: false }).first().waitFor();

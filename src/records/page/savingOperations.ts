@@ -46,7 +46,7 @@ const pagesOfMissing = (record: BaseModel): PageHistoryItem[] =>
 function openAgain({ record, pageConfig }: Saving): void {
   const items = pageNavigator.getAllHistoryItems();
   const isShown = items.some((item) => item.record === record);
-  if (isShown || items.length === 0 || !record.isDirtyWithAssociations()) return;
+  if (isShown || !record.isDirtyWithAssociations()) return;
   if (!applicationConfig.getModelConfig(record.modelName).Edit) return;
   const { defaultRecordData, onDataSaved, openPreviewPageOnSave } = pageConfig ?? {};
   openEditPage(record.modelName, {

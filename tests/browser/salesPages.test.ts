@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
 import { drag } from "./touch";
-import { button, choose, control, signIn } from "./user";
+import { button, choose, control, rest, signIn } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -46,7 +46,11 @@ test.each([
 
     await choose(page, "DealCarousel");
     const stage = visible(page, ".x-carousel .x-item-active").getByText("Qualification");
-    const { x = 0, width = 0 } = (await visible(page, ".x-carousel").boundingBox({ timeout: 30_000 })) ?? {};
+    const carousel = visible(page, ".x-carousel");
+    await carousel.waitFor();
+    // The page slides in.
+    await rest(page);
+    const { x = 0, width = 0 } = (await carousel.boundingBox()) ?? {};
     while (!(await stage.isVisible())) {
       const title = await visible(page, ".x-carousel-indicator-title").innerText();
       const active = await page.evaluate(() =>

@@ -107,7 +107,7 @@ test("the user reads in the log what was refused and why, corrects it or takes i
 
   await rows.first().tap();
   await page.getByText("Go to record").tap();
-  await button(page, "Edit").tap();
+  await page.locator('[data-item-marker="edit"]').filter({ visible: true }).tap();
   await page.locator("[id*=_Edit_JobTitle] input").fill("Head of everything");
   await button(page, "Save").tap();
   const shown = page.locator("[id*=_Preview_JobTitle] input").filter({ visible: true });

@@ -1,21 +1,7 @@
-import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { field, page, press, run, settle, show, type } from "./shown";
 
-let page: Page;
-const show = async (opened: Page) => {
-  page = opened;
-  await settle();
-};
-
-const run = (script: string): Promise<any> => page.evaluate(script);
-const settle = () => page.evaluate(() => stage.settle());
-const press = async (name: string) => {
-  await page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().tap();
-  await settle();
-};
-const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first();
-const type = (label: string, text: string) => field(label).fill(text);
 const titles = () => page.locator(".x-titlebar .x-title:visible").allInnerTexts();
 const title = async () => (await titles()).join();
 /** What has been written, in order. */

@@ -1,26 +1,14 @@
-import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { field, page, press, run, settle, show } from "./shown";
 
 // Nothing that the user has done on a page goes with it unless he says so.
 
-let page: Page;
-const show = async (opened: Page) => {
-  page = opened;
-  await settle();
-};
-const run = (script: string): Promise<any> => page.evaluate(script);
-const settle = () => page.evaluate(() => stage.settle());
-const press = async (name: string) => {
-  await page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().tap();
-  await settle();
-};
 /** Presses the device's back button, twice in a row where a finger is hasty. */
 const back = async (times = 1) => {
   for (let time = 0; time < times; time++) await run("Quovane.Router.Manager.onDeviceBackButtonTap()");
   await settle();
 };
-const field = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true }).first();
 const isAsked = () => page.getByText("Discard changes?").isVisible();
 const title = async () => (await page.locator(".x-titlebar .x-title:visible").allInnerTexts()).join();
 const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) => [action, columns.join()])");

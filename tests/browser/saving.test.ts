@@ -1,6 +1,6 @@
-import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { page, press, run, settle, show, type } from "./shown";
 import { editInPlace } from "./touch";
 
 // Scripts replace the operations of record pages, which run where they always did.
@@ -20,20 +20,6 @@ const operations = {
   "Quovane.Mask": ["show", "hide"],
   "Quovane.MessageBox": ["showException"],
 };
-
-let page: Page;
-const show = async (opened: Page) => {
-  page = opened;
-  await settle();
-};
-const run = (script: string): Promise<any> => page.evaluate(script);
-const settle = () => page.evaluate(() => stage.settle());
-const press = async (name: string) => {
-  await page.getByRole("button", { name, exact: true }).filter({ visible: true }).first().tap();
-  await settle();
-};
-const type = (label: string, text: string) =>
-  page.getByLabel(label, { exact: true }).filter({ visible: true }).first().fill(text);
 
 /** Notes from now on what runs of the page that is open, and of what it calls. The answers to its writes wait. */
 const follow = () =>

@@ -25,7 +25,8 @@ export class ScreenAnimation extends options(Evented, {
   out: false,
 }) {
   private element: HTMLElement | null = null;
-  private motion: Animation | null = null;
+  /** The browser's part in it; none where nothing moves. */
+  motion: Animation | null = null;
   private done: (() => void) | null = null;
 
   /** Makes an animation of what an option takes; none where none is wanted. */

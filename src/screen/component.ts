@@ -38,7 +38,7 @@ export class Component extends options(ComponentLook, {
   isInitialized = false;
   /** The show or hide animation that it is in. */
   activeAnimation: ScreenAnimation | null = null;
-  protected isAppearing = false;
+  private isAppearing = false;
   private isLeaving = false;
   /** A hide asked for during an animation, with its arguments. */
   private awaitedHide: unknown[] | null = null;
@@ -137,6 +137,7 @@ export class Component extends options(ComponentLook, {
         this.fire("show", this);
       });
     }
+    this.noteMove(animation?.motion ?? null);
     return this;
   }
 
@@ -149,7 +150,10 @@ export class Component extends options(ComponentLook, {
     }
     const animation = this.isPainted() ? chooseAnimation(args[0], this.hideAnimation, true) : null;
     this.isLeaving = animation !== null;
-    if (!animation) return this.setConfig({ hidden: true });
+    if (!animation) {
+      this.noteMove(null);
+      return this.setConfig({ hidden: true });
+    }
     // A second tap on what is leaving isn't meant any more.
     this.element.dom.inert = true;
     this.animate(animation, () => {
@@ -157,8 +161,12 @@ export class Component extends options(ComponentLook, {
       this.element.dom.inert = false;
       this.setConfig({ hidden: true });
     });
+    this.noteMove(animation.motion);
     return this;
   }
+
+  /** It is coming or going, with a slide or at once. */
+  protected noteMove(_slide: Animation | null): void {}
 
   private animate(animation: ScreenAnimation, done: () => void): void {
     this.activeAnimation = animation;

@@ -1,11 +1,13 @@
 import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
+import { isTooEarly } from "./arrivals";
 
 /** What tells gestures apart: pixels and milliseconds. */
 const gestureRules = {
   tapDistance: 20,
   longPress: 500,
   doubleTap: 300,
+  samePlace: 40,
   dragDistance: 10,
   swipeDistance: 50,
   swipeTime: 1000,
@@ -109,6 +111,8 @@ interface Touch {
 
 let touch: Touch | null = null;
 let lastTap: (GestureDetail & { target: Element }) | null = null;
+/** Where a finger tapped last, whether or not it was heard. */
+let lastPlace: Place | null = null;
 /** A tap was a single one when no second has followed it. */
 const singleTap = new Delay(() => {
   if (lastTap) raise("singletap", lastTap.target, lastTap);
@@ -195,16 +199,19 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   touch = null;
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
-  const isStray = isStrayTap(target, last);
+  const hasMoved = ended.hasMoved || distance(start, last) > gestureRules.tapDistance;
+  const isStray = !hasMoved && isStrayTap(target, start);
   const slipped = findSlipped(target, start);
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);
-  if (!isCancelled && !isClaimed && !isStray) {
-    if (ended.hasMoved || distance(start, last) > gestureRules.tapDistance) swipe(target, start, last);
-    else isStopped = tap(target, { ...last, beginning: ended.beginning }) || isStopped;
+  if (!isCancelled && !isClaimed) {
+    if (hasMoved) swipe(target, start, last);
+    else {
+      lastPlace = last;
+      if (!isStray) isStopped = tap(target, { ...last, beginning: ended.beginning }) || isStopped;
+    }
   }
-  const isGone = !target.isConnected || !target.checkVisibility() || target.closest("[inert]") !== null;
-  const isUnwanted = isClaimed || isStray || isGone;
+  const isUnwanted = isClaimed || isStray || !isInReach(target);
   lastEnd = { time, isSwallowed: isUnwanted || (isStopped && !keepsOwnBehaviour(target)) };
   if (!slipped || isCancelled || ended.hasMoved || lastEnd.isSwallowed) return;
   slipped.focus();
@@ -223,20 +230,24 @@ function findSlipped(target: Element, { pageX, pageY }: Place): HTMLElement | nu
   return control.contains(under) ? null : control;
 }
 
-function isSecondTap(place: Place): boolean {
-  return lastTap !== null && place.time - lastTap.time <= gestureRules.doubleTap && distance(lastTap, place) < 40;
+function isSamePlace(before: Place | null, place: Place): boolean {
+  return before !== null && distance(before, place) < gestureRules.samePlace;
 }
 
-/** A double tap is one wish: its second tap isn't meant for what the first one opened, which is still on its way. */
-function isStrayTap(target: Element, place: Place): boolean {
-  const opened = target.closest("[role=dialog], .x-veil");
-  return opened !== null && isSecondTap(place) && opened.getAnimations().length > 0;
+/** What a hasty finger touched is gone, covered or something else since: its tap was meant for what was there before. */
+function isStrayTap(target: Element, start: Place): boolean {
+  const isCovered = target.isConnected && !isInReach(target);
+  return isCovered || isTooEarly(target, start.time, isSamePlace(lastPlace, start));
+}
+
+function isInReach(target: Element): boolean {
+  return target.isConnected && target.checkVisibility() && target.closest("[inert]") === null;
 }
 
 /** Answers whether a listener stopped it. */
 function tap(target: Element, place: GestureDetail): boolean {
   const before = lastTap;
-  const isDouble = isSecondTap(place);
+  const isDouble = isSamePlace(before, place) && place.time - Number(before?.time) <= gestureRules.doubleTap;
   lastTap = { ...place, target };
   const isStopped = raise("tap", target, place).defaultPrevented;
   const wasWaiting = singleTap.isPending;

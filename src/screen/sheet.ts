@@ -1,7 +1,7 @@
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { Delay } from "#toolkit/timers";
 import { type AnimationSetting, animationOption, type ScreenAnimation } from "./animations";
+import { noteArrival } from "./arrivals";
 import { Container } from "./container";
 import type { Direction } from "./gestures";
 import { Mask } from "./masks/mask";
@@ -28,9 +28,6 @@ const outward: Record<Side, Direction> = {
   down: "down",
 };
 
-/** Unseen, the veil outlives a sheet that closes at once by so much: a double tap presses nothing beneath. */
-const veilTime = 250;
-
 /** Something modal that comes over the page, with a veil behind it. */
 @published("Quovane.Sheet", { type: "sheet" })
 export class Sheet extends options(Container, {
@@ -48,7 +45,6 @@ export class Sheet extends options(Container, {
 }) {
   private veil: Mask | null = null;
   private leaveModal: (() => void) | null = null;
-  private readonly veilEnd = new Delay(() => this.veil?.removeCls("x-mask-gone").setConfig({ hidden: true }));
 
   override initialize(): void {
     super.initialize();
@@ -86,8 +82,7 @@ export class Sheet extends options(Container, {
     if (!this.modal) return null;
     if (!this.veil) {
       this.veil = Mask.create({ cls: "x-veil", hidden: true });
-      // While it comes, a tap beside it is the second one of a hasty finger on what opened it.
-      this.veil.on("tap", () => this.isAppearing || this.onMaskTap());
+      this.veil.on("tap", () => this.onMaskTap());
     }
     return this.veil;
   }
@@ -101,13 +96,14 @@ export class Sheet extends options(Container, {
     const veil = hidden ? this.veil : this.getModalMask();
     if (!hidden) this.comeToFront(veil);
     super.applyHiddenState(hidden);
-    this.veilEnd.cancel();
-    if (hidden && veil && !veil.element.hasCls("x-mask-leaving")) {
-      veil.addCls("x-mask-gone");
-      this.veilEnd.start(veilTime);
-    } else veil?.removeCls(["x-mask-leaving", "x-mask-gone"]).setConfig({ hidden });
+    veil?.removeCls("x-mask-leaving").setConfig({ hidden });
     this.leaveModal?.();
     this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
+  }
+
+  /** It lies over the whole screen, and gives back what is beneath it. */
+  protected override noteMove(slide: Animation | null): void {
+    noteArrival(document.body, slide);
   }
 
   /** What is shown last lies over what was shown before. */
@@ -120,7 +116,6 @@ export class Sheet extends options(Container, {
   override destroy(): void {
     if (this.isDestroyed) return;
     this.leaveModal?.();
-    this.veilEnd.cancel();
     super.destroy();
     this.veil?.destroy();
   }

@@ -78,10 +78,12 @@ describe("the picker of a lookup", () => {
   beforeEach(() => take("lookup"));
 
   test("comes after the field was seen to be pressed, and not over another that came first", async () => {
+    await settle();
     const isPressed = await run(`const touch = (id) => {
         const touched = document.querySelector("#" + id + " .x-field-mask");
+        const { x: clientX, y: clientY } = touched.getBoundingClientRect();
         for (const name of ["pointerdown", "pointerup"])
-          touched.dispatchEvent(new PointerEvent(name, { bubbles: true, isPrimary: true }));
+          touched.dispatchEvent(new PointerEvent(name, { bubbles: true, isPrimary: true, clientX, clientY }));
       };
       touch("combo");
       touch("lookup");

@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
 import type { Stage } from "../../dev/gallery/stage";
 import type { Controls } from "../../dev/host/controls";
 import { findBrowser } from "../../scripts/install.js";
+import { tapWhatHasArrived } from "./touch";
 
 declare global {
   /** On the gallery's pages. */
@@ -45,6 +46,7 @@ export class Phone {
   }
 
   async open(file = "MobileMainPage.html", query = this.options.query ?? ""): Promise<Page> {
+    const isFirst = !browser;
     browser ??= await chromium.launch({ executablePath: findBrowser() });
     if (!this.context) {
       const { size = "phone" } = this.options;
@@ -60,6 +62,7 @@ export class Phone {
     // On a busy machine a synchronization takes its time, too.
     this.context.setDefaultTimeout(55_000);
     const page = await this.context.newPage();
+    if (isFirst) tapWhatHasArrived(page);
     page.on("pageerror", (error) => this.errors.push(error.message));
     await page.goto(this.address(file, query));
     return page;

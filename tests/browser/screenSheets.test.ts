@@ -173,22 +173,6 @@ describe("pickers", () => {
     expect([await steps(), await shown.count()]).toEqual([[2], 0]);
   });
 
-  test("a tap beside a picker closes it, but not while it comes: that was meant for what opened it", async () => {
-    const states = await page.evaluate(async () => {
-      const { Quovane } = globalThis as Script;
-      const picker = new Quovane.Picker({ component: { text: "choose" } });
-      picker.show();
-      const states = [];
-      for (let count = 0; count < 2; count++) {
-        picker.getModalMask().element.dom.click();
-        await stage.settle();
-        states.push(picker.hidden);
-      }
-      return states;
-    });
-    expect(states).toEqual([false, true]);
-  });
-
   test("a picker shown again over the one that it opened can be used", async () => {
     await page.evaluate(async () => {
       const { Quovane, steps } = globalThis as Script;
@@ -324,11 +308,11 @@ describe("message box", () => {
     const seen = await page.evaluate(() => {
       const box = (globalThis as Script).Quovane.MessageBox.showMessage("Saved");
       const veil = document.querySelector(".x-veil:not([hidden])")!;
-      const colours = [getComputedStyle(veil).backgroundColor];
+      const isSeen = [veil.checkVisibility()];
       box.hide();
-      return [...colours, getComputedStyle(veil).backgroundColor];
+      return [...isSeen, veil.checkVisibility()];
     });
-    expect(seen).toEqual(["rgba(16, 24, 40, 0.48)", "rgba(0, 0, 0, 0)"]);
+    expect(seen).toEqual([true, false]);
   });
 
   test.each(["showMessage", "showMessageWithImage"])("a double tap on %s presses nothing beneath it", async (show) => {
@@ -342,8 +326,8 @@ describe("message box", () => {
     const ok = (await button("ok").boundingBox())!;
     await tapTwice(ok.x + 20, ok.y + 20);
     expect(await steps()).toEqual(["ok"]);
-    await page.touchscreen.tap(ok.x + 20, ok.y + 20);
-    await expect.poll(steps).toEqual(["ok", "beneath"]);
+    await page.getByRole("button", { name: "Beneath" }).tap();
+    expect(await steps()).toEqual(["ok", "beneath"]);
   });
 
   test("a report that is on its way late closes no other message", async () => {

@@ -1,18 +1,47 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 
 type Place = readonly [x: number, y: number];
+
+/** Where each page was tapped last. */
+const lastPlaces = new WeakMap<Page, Place>();
+
+/** The client takes no taps for what is still arriving: those of all locators wait for that, as users do. */
+export function tapWhatHasArrived(page: Page): void {
+  const locators: Locator = Object.getPrototypeOf(page.locator("html"));
+  const { tap } = locators;
+  locators.tap = async function (options) {
+    await this.waitFor(options);
+    lastPlaces.set(this.page(), await this.evaluate(untilArrived, lastPlaces.get(this.page()), options));
+    await tap.call(this, options);
+  };
+}
+
+/** Runs on the page. At the place of the tap before, users read first. */
+async function untilArrived(element: Element, last: Place | undefined): Promise<Place> {
+  const isMoving = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+  while (document.getAnimations().some(isMoving)) await new Promise(requestAnimationFrame);
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const place = [x + width / 2, y + height / 2] as const;
+  if (last && Math.hypot(place[0] - last[0], place[1] - last[1]) < 40)
+    await new Promise((read) => setTimeout(read, 300));
+  return place;
+}
 
 /** Between two places, as the page is told, however busy the machine is. */
 const stepTime = 16;
 
 /** Moves a finger over the page: down at the first place, along the others, up at the last. */
-export async function drag(page: Page, ...places: readonly Place[]): Promise<void> {
+export const drag = (page: Page, ...places: readonly Place[]) => touchAt(page, Date.now(), ...places);
+
+/** Does so at a time, as the page is told. */
+export async function touchAt(page: Page, time: number, ...places: readonly Place[]): Promise<void> {
   const session = await page.context().newCDPSession(page);
-  let timestamp = Date.now();
+  let timestamp = time;
   const send = (type: "touchStart" | "touchMove" | "touchEnd", place?: Place) => {
     const touchPoints = place ? [{ x: place[0], y: place[1] }] : [];
+    const sent = session.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp: timestamp / 1000 });
     timestamp += stepTime;
-    return session.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp: timestamp / 1000 });
+    return sent;
   };
   const [first, ...further] = places;
   await send("touchStart", first);

@@ -62,6 +62,7 @@ export class Box extends options(Sheet, {
     this.setConfig({ ...untilChanged, ...config });
     // A new message isn't to wait beneath what was shown over the one before it.
     if (!this.hidden && this.element.dom.inert) this.applyHiddenState(false);
+    if (!this.hidden) this.noteMove(null);
     return super.show();
   }
 

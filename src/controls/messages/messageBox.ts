@@ -166,8 +166,7 @@ class MessageBox extends Base {
       hideAnimation: null,
     });
     onceHidden(box, hideCallback);
-    // Its veil still keeps the second tap of a double tap from what lies beneath.
-    box.getModalMask()?.on("hide", () => box.destroy());
+    box.on("hide", () => box.destroy(), null, { order: "after" });
     return box.show();
   }
 }

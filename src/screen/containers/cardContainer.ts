@@ -1,5 +1,6 @@
 import { options } from "#toolkit/classes/options";
 import type { AnimationSetting } from "../animations";
+import { noteArrival } from "../arrivals";
 import type { Component } from "../component";
 import { type Item, ItemContainer } from "./itemContainer";
 import { CardChange } from "./layout";
@@ -63,6 +64,7 @@ export class CardContainer extends options(ItemContainer, {
     if (this.layout.type === "card") {
       item?.setConfig({ hidden: false });
       if (!this.isChanging && old && !old.isDestroyed) old.setConfig({ hidden: true });
+      if (!this.isChanging && old !== undefined) this.noteCard(null);
     }
     if (old !== undefined) this.fire("activeitemchange", this, item, old);
   }
@@ -87,6 +89,13 @@ export class CardContainer extends options(ItemContainer, {
     });
     this.activeItemAnimation = change;
     change.run(item.element.dom, old.element.dom, typeof settings === "object" ? (settings as object) : {});
+    this.noteCard(change.slide);
+  }
+
+  /** In a dialog, what stands beside the cards belongs to them. */
+  private noteCard(slide: Animation | null): void {
+    const { dom } = this.element;
+    noteArrival(dom.closest("[role=dialog]") ?? dom, slide);
   }
 
   override destroy(): void {

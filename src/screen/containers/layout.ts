@@ -51,6 +51,11 @@ export class CardChange {
     }
   }
 
+  /** The browser's part in it; none where nothing moves. */
+  get slide(): Animation | null {
+    return this.parts[0]?.motion ?? null;
+  }
+
   private finishPart(): void {
     if (--this.left === 0) this.done();
   }

@@ -66,7 +66,6 @@ export class BaseMainPage extends options(Container, {
   private veil!: HTMLElement;
   private slide!: MenuSlide;
   private readonly unmasking = new Delay(() => this.card.setMasked(false));
-  private readonly touchHold = new Delay(() => this.removeCls("x-touch-held"));
 
   protected override createElement(): HTMLElement {
     const element = super.createElement();
@@ -81,7 +80,6 @@ export class BaseMainPage extends options(Container, {
     pageNavigator.on("navigate", this.onNavigate, this);
     viewport.on("orientationchange", this.onOrientationChange, this);
     this.own(() => this.unmasking.cancel());
-    this.own(() => this.touchHold.cancel());
   }
 
   // What it is made of
@@ -167,8 +165,6 @@ export class BaseMainPage extends options(Container, {
   /** The menu goes as soon as it is touched, and then the entry's page comes. */
   onMenuItemTap(menu: MainMenu, _index: number, _row: unknown, record: MenuRecord, event: Gesture): boolean {
     event.stop();
-    // The second tap of a hasty finger isn't meant for the entry that passes beneath it.
-    if (this.slide.isMoving && !this.cardIsEmpty) return false;
     const { action } = record.data;
     const choose = () => {
       this.toggleMenu();
@@ -207,7 +203,6 @@ export class BaseMainPage extends options(Container, {
   closeMenu(duration?: number): void {
     this.routeBackOnAnimationEnd = false;
     this.setCardMasked(false);
-    this.holdTouches(this.duration);
     this.isMenuClosed = true;
     this.slideMenu(this.slide.closed, duration);
   }
@@ -237,19 +232,9 @@ export class BaseMainPage extends options(Container, {
       if (card.isMasked()) this.unmasking.start(unmaskTime);
     } else if (card.getInnerItems().length > 0) {
       card.setMasked(true);
-      card.getMask()?.on("tap", this.onMaskTap, this, { order: "before" });
+      card.getMask()?.on("tap", this.toggleMenu, this, { order: "before" });
       card.getMask()?.on("swipe", this.toggleMenu, this, { order: "before" });
     }
-  }
-
-  private onMaskTap(): void {
-    if (!this.slide.isMoving) this.toggleMenu();
-  }
-
-  /** Whoever touches the page so soon means what was there before. */
-  private holdTouches(duration: number): void {
-    this.addCls("x-touch-held");
-    this.touchHold.start(duration);
   }
 
   // Pages
@@ -267,7 +252,6 @@ export class BaseMainPage extends options(Container, {
     // Pages that are left close only when the new one is seen in its place.
     const change = isAnimated ? { direction, done: () => void oncePainted(done) } : null;
     this.setConfig({ cardIsEmpty: false });
-    this.holdTouches(this.defaultAnimation.duration);
     if (typeof page === "string") this.showBasePage(page, change);
     else this.doActiveConfigurationPage(page, change, pageOptions);
     if (!change) done();

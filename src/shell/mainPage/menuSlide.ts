@@ -1,4 +1,5 @@
 import { prefersStillness } from "#screen/animations";
+import { noteArrival } from "#screen/arrivals";
 import { within } from "#toolkit/numbers";
 
 /** Where the menu stands: at 0 all of it is seen, at minus its width nothing. The veil behind it comes and goes with it. */
@@ -17,13 +18,9 @@ export class MenuSlide {
     this.moveTo(this.closed);
   }
 
-  get isMoving(): boolean {
-    return this.motions.length > 0;
-  }
-
   /** Where it is seen at this moment. */
   get offset(): number {
-    return this.isMoving ? new DOMMatrixReadOnly(getComputedStyle(this.menu).transform).m41 : this.place;
+    return this.motions.length > 0 ? new DOMMatrixReadOnly(getComputedStyle(this.menu).transform).m41 : this.place;
   }
 
   /** Puts it there at once. A slide under way ends untold. */
@@ -40,6 +37,7 @@ export class MenuSlide {
     const from = this.offset;
     this.moveTo(offset);
     if (from === this.place || duration === 0 || prefersStillness()) {
+      if (from !== this.place) noteArrival(document.body);
       this.onEnd();
       return;
     }
@@ -47,6 +45,7 @@ export class MenuSlide {
     const [start, end] = [this.lookAt(from), this.lookAt(this.place)];
     const motion = this.menu.animate([start.menu, end.menu], timing);
     this.motions = [motion, this.veil.animate([start.veil, end.veil], timing)];
+    noteArrival(document.body, motion);
     motion.onfinish = () => {
       this.motions = [];
       this.onEnd();

@@ -1,0 +1,67 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openGalleryEach } from "./phone";
+import { touchAt } from "./touch";
+
+type Script = any;
+
+let page: Page;
+openGalleryEach("screen", async (opened) => {
+  page = opened;
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const cards = new Quovane.Container({ layout: "card", items: [{ text: "Folders" }, { text: "Folders within" }] });
+    const dialog = new Quovane.Picker({ component: cards, height: "100%" });
+    const moves = {
+      "a sheet": () => dialog.show(),
+      "a sheet that doesn't slide": () => dialog.show(false),
+      "a card in a dialog": () => cards.animateActiveItem(1, { type: "slide" }),
+      "a card that doesn't slide": () => cards.setActiveItem(1),
+      "what lies beneath a sheet": () => dialog.hide(),
+    };
+    const taps: number[] = [];
+    document.addEventListener("qv-tap", (event: Script) => taps.push(event.pageY), true);
+    Object.assign(globalThis, { moves, taps });
+  });
+});
+
+/** Has something come; answers when it began to and when it was there, on this machine's clock. */
+const come = (name: string) =>
+  page.evaluate(async (name) => {
+    const begin = performance.timeOrigin + performance.now();
+    (globalThis as Script).moves[name]();
+    const slides = await Promise.all(document.getAnimations().map(({ ready }) => ready));
+    const ends = slides.map(({ startTime, effect }) => Number(startTime) + Number(effect?.getComputedTiming().endTime));
+    await stage.settle();
+    return { begin, end: performance.timeOrigin + (ends.length > 0 ? Math.max(...ends) : performance.now()) };
+  }, name);
+
+test("keys press what is still on its way", async () => {
+  const taps = await page.evaluate(() => {
+    const { moves, taps } = globalThis as Script;
+    moves["a sheet"]();
+    (document.querySelector("[role=dialog] button") as HTMLElement).click();
+    return taps.length;
+  });
+  expect(taps).toBe(1);
+});
+
+test.each([
+  ["a sheet", null, true],
+  ["a sheet that doesn't slide", null, false],
+  ["a card in a dialog", "a sheet", true],
+  ["a card that doesn't slide", "a sheet", false],
+  ["what lies beneath a sheet", "a sheet", true],
+])(
+  "a finger that was there before %s doesn't tap, nor one that comes again too soon to have read",
+  async (name, before, isSliding) => {
+    if (before) await come(before);
+    const { begin, end } = await come(name);
+    const tap = (y: number, time: number) => touchAt(page, time, [4, y]);
+    await tap(300, (isSliding ? end : begin) - 30);
+    await tap(300, isSliding ? end + 110 : begin + 250);
+    await tap(400, end + 30);
+    await tap(400, end + 340);
+    expect(await page.evaluate("taps")).toEqual([400, 400]);
+  },
+);

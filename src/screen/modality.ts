@@ -1,5 +1,8 @@
 import { oncePainted } from "./painted";
 
+/** True while something modal that has gone gives the focus back: nobody has asked for it. */
+export let isFocusGivenBack = false;
+
 /** The modal components that lie over an element. */
 const covers = new Map<Element, Set<Element>>();
 
@@ -42,6 +45,9 @@ export function makeModal(dialog: HTMLElement): () => void {
     stayAway();
     const hadFocus = dialog.contains(document.activeElement) || document.activeElement === document.body;
     for (const element of covered) uncover(element, dialog);
-    if (hadFocus && before instanceof HTMLElement && before !== document.body) before.focus({ preventScroll: true });
+    if (!hadFocus || !(before instanceof HTMLElement) || before === document.body) return;
+    isFocusGivenBack = true;
+    before.focus({ preventScroll: true });
+    isFocusGivenBack = false;
   };
 }

@@ -88,6 +88,18 @@ test("what a rule has hidden stays hidden when the page shows its record again, 
   expect(await seen()).toEqual([true, 1]);
 });
 
+test("a choice ends the editing: the next touch does what it is for, though the keys go on at the field", async () => {
+  const picked = field("Date of birth");
+  await picked.focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").getByRole("button", { name: "Select" }).tap();
+  await settle();
+  expect(await picked.evaluate((element) => element === document.activeElement)).toBe(true);
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  expect(await page.locator(".x-edit-page").count()).toBe(1);
+});
+
 test("a detail's record is changed and deleted in its own place, and a touch beside it does nothing else", async () => {
   const rows = () =>
     run(`Quovane.PageNavigator.getLastPageController().record.getAssociationStore("Communications")

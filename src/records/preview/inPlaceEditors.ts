@@ -1,4 +1,5 @@
 import type { LookupEdit } from "#controls/fields/lookupEdit";
+import { PickedField } from "#controls/fields/pickedField";
 import type { Select } from "#controls/fields/select";
 import { type DetailItem, ViewEmbeddedDetailLinkItem } from "#controls/record/detailItems";
 import type { DraggableActions } from "#controls/record/draggableActions";
@@ -16,6 +17,7 @@ import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { make } from "#screen/make";
+import { isFocusGivenBack } from "#screen/modality";
 import { recordPage } from "#sdk/recordPage";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { Base } from "#toolkit/classes/base";
@@ -83,7 +85,9 @@ export class InPlaceEditors extends Base {
 
   // Fields
 
-  onFieldFocus(this: BasePreviewPage, _field: RecordField, event: FocusEvent): void {
+  /** A choice has ended the editing, though keys go on where they were. */
+  onFieldFocus(this: BasePreviewPage, field: RecordField, event: FocusEvent): void {
+    if (isFocusGivenBack && field instanceof PickedField) return;
     this.startInPlaceEditingComponent({ editComponent: event.target as HTMLElement }, false);
   }
 

@@ -28,7 +28,9 @@ export default defineConfig({
           name: "unit",
           include: ["{src,dev,scripts,tests}/**/*.test.ts"],
           exclude: ["tests/browser/**"],
-          setupFiles: "tests/withoutScreen.ts",
+          // Files follow one another in a process, each with modules and globals of its own: to begin a process takes longer.
+          pool: "vmForks",
+          setupFiles: ["tests/ownGlobals.ts", "tests/withoutScreen.ts"],
         },
       },
       {

@@ -1,4 +1,3 @@
-import { runInThisContext } from "node:vm";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -24,9 +23,7 @@ beforeAll(async () => {
   const info = await promised<any>((answers) => MobileCodeService.getSystemInfo(answers));
   Object.assign(currentUserInfo, { contactId: info.UserInfo.ContactId, accountId: info.UserInfo.AccountId });
   const asked = { name: "appmanifest", isSystem: true, culture: "en-GB" };
-  runInThisContext(
-    await promised<string>((answers) => MobileCodeService.getStructureElement({ ...asked, ...answers })),
-  );
+  new Function(await promised<string>((answers) => MobileCodeService.getStructureElement({ ...asked, ...answers })))();
 });
 afterAll(() => server.close());
 

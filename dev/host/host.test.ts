@@ -1,7 +1,15 @@
 import { once } from "node:events";
-import fs, { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { request } from "node:http";
-import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -12,6 +20,11 @@ import { Controls } from "./controls";
 import { Device, type Page } from "./device";
 import type { ToPage } from "./protocol";
 import { Host } from "./server";
+
+vi.mock("node:fs", async (original) => {
+  const fs = await original<typeof import("node:fs")>();
+  return { ...fs, appendFileSync: vi.fn(fs.appendFileSync) };
+});
 
 let folder: string;
 let host: Host;
@@ -161,15 +174,11 @@ test("a file that finds no room to grow keeps what it had, and nothing of the ad
   const file = join(device.files, "log.txt");
   writeFileSync(file, "kept");
   const address = "/phone/files/persistent/log.txt?append";
-  const { appendFileSync } = fs;
-  const full = vi.spyOn(fs, "appendFileSync").mockImplementation((path, data) => {
-    appendFileSync(path, (data as Buffer).subarray(0, 1));
+  vi.mocked(appendFileSync).mockImplementationOnce((path, data) => {
+    writeFileSync(path, (data as Buffer).subarray(0, 1), { flag: "a" });
     throw Object.assign(new Error("No space"), { code: "ENOSPC" });
   });
-  syncBuiltinESMExports();
   expect(await send(address, {}, "PUT")).toEqual([403, "application/json", ""]);
-  full.mockRestore();
-  syncBuiltinESMExports();
   expect(readFileSync(file, "utf8")).toBe("kept");
   await send(address, {}, "PUT");
   expect(readFileSync(file, "utf8")).toBe("keptnew");

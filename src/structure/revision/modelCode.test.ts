@@ -1,4 +1,3 @@
-import { runInThisContext } from "node:vm";
 import { expect, test } from "vitest";
 import { ColumnTypes, ModelColumnDefaultValueTypes } from "#core/vocabulary/enums";
 import type { BaseModelClass } from "#data/models/baseModel";
@@ -19,7 +18,7 @@ test("the module of a model makes the class that the server describes", () => {
       { name: "Count", type: "number", defaultValueType: "Const", defaultValue: 5 },
     ],
   });
-  runInThisContext(ModelCodeGenerator.create({ metadata }).generate());
+  new Function(ModelCodeGenerator.create({ metadata }).generate())();
   const Card = find<BaseModelClass>("Card") as BaseModelClass;
   expect(find("Quovane.model.Card")).toBe(Card);
   const { PrimaryColumnName, PrimaryDisplayColumnName, PrimaryImageColumnName } = Card;

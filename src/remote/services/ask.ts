@@ -10,6 +10,9 @@ export interface Asked<Result = unknown> extends Answers<[Result]> {
   suppressRequestEvents?: boolean;
 }
 
+/** Whoever stands between client and server may answer with a page of its own; the services never do. */
+export const isPage = (text: string): boolean => /^\s*</.test(text);
+
 interface Question {
   url: string;
   isCancelable: boolean;

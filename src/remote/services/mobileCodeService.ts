@@ -8,7 +8,7 @@ import { answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { HttpResponse } from "../requests/httpRequest";
-import { type Asked, ask } from "./ask";
+import { type Asked, ask, isPage } from "./ask";
 
 interface Localized extends Asked<string> {
   name: string;
@@ -30,9 +30,9 @@ export class MobileCodeService extends Base {
     answer(config, async () => {
       const response = await load(config, { functionName: "getStructureElement", culture, ...element });
       const { responseText: script } = response;
-      // Whoever stands between may answer with a page of its own. Nothing works without a manifest, but a module may be empty.
+      // Nothing works without a manifest, but a module may be empty.
       const isManifest = isSystem && name === "appmanifest";
-      if (/^\s*</.test(script) || (isManifest && !script.trim())) throw failureOf(response);
+      if (isPage(script) || (isManifest && !script.trim())) throw failureOf(response);
       return [script];
     });
   }
@@ -40,9 +40,11 @@ export class MobileCodeService extends Base {
   /** The metadata of a model, as JSON. */
   static getModelMetadata(config: Localized): void {
     const { name, culture } = config;
-    answer(config, async () => [
-      (await load(config, { functionName: "getModelMetadata", name, culture })).responseText,
-    ]);
+    answer(config, async () => {
+      const response = await load(config, { functionName: "getModelMetadata", name, culture });
+      read(response);
+      return [response.responseText];
+    });
   }
 
   /** How the server wants users to sign in; nothing where it has no wish. */

@@ -11,7 +11,7 @@ import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
 import type { HttpResponse } from "../requests/httpRequest";
-import { type Asked, ask } from "./ask";
+import { type Asked, ask, isPage } from "./ask";
 
 /** What the answer took to come: the server's clock was read that much earlier. */
 const travelTime = 1000;
@@ -27,8 +27,9 @@ export class MobileDataService extends Base {
     const { sysSettingsImportConfig: names } = config;
     const message = "Sys.Exception.GetSysDataFailed";
     answer(config, async () => {
-      const { responseText } = await load(config, "loadSysData", message, names && { settingsNames: names.join(",") });
-      return [decode(responseText, true) ?? undefined];
+      const response = await load(config, "loadSysData", message, names && { settingsNames: names.join(",") });
+      if (isPage(response.responseText)) throw failureOf(response, message);
+      return [decode(response.responseText, true) ?? undefined];
     });
   }
 

@@ -59,13 +59,15 @@ test("each operation names what it wants, for the user's workplace", async () =>
 test("an empty answer may say enough; what isn't JSON only where it doesn't matter", async () => {
   const operations = ["getAppMetadata", "getAuthScheme", "getWebAppSettings", "getSystemInfo"];
   const outcomes = async () => {
-    const answers = operations.map((name) => ask(MobileCodeService, name).catch((exception) => exception.message));
-    return Promise.all([...answers, ask(MobileDataService, "loadSysData")]);
+    const outcomeOf = (request: Promise<unknown>) => request.catch((exception) => exception.message);
+    const answers = operations.map((name) => outcomeOf(ask(MobileCodeService, name)));
+    return Promise.all([...answers, outcomeOf(ask(MobileDataService, "loadSysData"))]);
   };
   const failure = "Server request returned error";
   expect(await outcomes()).toEqual([failure, undefined, {}, undefined, undefined]);
   body = "<html>";
-  expect(await outcomes()).toEqual([failure, failure, failure, undefined, undefined]);
+  const noData = "An error occurred while getting the system data";
+  expect(await outcomes()).toEqual([failure, failure, failure, undefined, noData]);
   body = '{"a":1}';
   expect(await outcomes()).toEqual(Array(5).fill({ a: 1 }));
 });
@@ -79,6 +81,12 @@ test.each([
   body = script;
   const request = ask(MobileCodeService, "getStructureElement", { name: "appmanifest", isSystem });
   expect(await request.catch(() => "failed")).toBe(isFetched ? script : "failed");
+});
+
+test.each(["", "<html>"])("what isn't the description of a model is none: '%s'", async (answer) => {
+  body = answer;
+  const failure = { message: "Server request returned error" };
+  await expect(ask(MobileCodeService, "getModelMetadata", { name: "Contact" })).rejects.toMatchObject(failure);
 });
 
 test("the server's time is measured once, as soon as it can be", async () => {

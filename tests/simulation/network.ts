@@ -12,8 +12,8 @@ export type Trouble = (typeof troubles)[number];
 export class Network {
   /** Requests without an end so far, but for those whose answers don't come. */
   underWay = 0;
-  /** Decides about each request on its way, and may do something meanwhile. */
-  watch: (incoming: Incoming) => Promise<Trouble | undefined> = async () => undefined;
+  /** Decides about each request on its way, and may do something meanwhile, or answer in the server's place. */
+  watch: (incoming: Incoming) => Promise<Trouble | Answer | undefined> = async () => undefined;
 
   constructor(
     private readonly started: StartedServer,
@@ -33,6 +33,7 @@ export class Network {
     this.underWay++;
     try {
       const trouble = await this.watch(incoming);
+      if (typeof trouble === "object") return trouble;
       if (trouble === "lost") return "cut";
       if (trouble === "broken") return { status: 500, headers: { "content-type": "text/plain" }, body: "Out of order" };
       if (trouble === "twice") await serve();

@@ -204,6 +204,22 @@ test("a file that the server can't give costs only itself, and comes later thoug
   expect(file()).toContain("Offer");
 });
 
+test("files go and come again when a network that wants its users to sign in has answered for the server", async () => {
+  const values = { Name: "Theirs", Contact: id(2), Data: Buffer.from("Their offer") };
+  beginning.started.server.controls.row({ model: "ContactFile", id: id(650), values });
+  await work("ContactFile", 651, { Name: "Mine", Contact: id(2), Data: "My offer" }, true);
+  for (const method of ["PUT", "GET"]) {
+    let isAway = false;
+    world.network.watch = async (incoming) => {
+      isAway ||= incoming.method === method && incoming.address.includes("/Data");
+      return isAway ? { status: 200, headers: { "content-type": "text/html" }, body: "<html>Sign in" } : undefined;
+    };
+    expect(await world.call(synchronize, {})).toEqual([expect.stringContaining("ServerNotReachableException")]);
+  }
+  world.network.watch = async () => undefined;
+  await expectAgreement();
+});
+
 test("what others write into a new column comes, though the run that brought the column was stopped", async () => {
   const { controls } = beginning.started.server;
   controls.structure({ models: [larger] });

@@ -17,7 +17,7 @@ class WebKitFileTransferManager extends Base implements FileTransferManager {
     answer(config, async () => {
       const { responseBytes } = await request({ url, headers, responseType: AjaxResponseTypes.ArrayBuffer });
       if (!responseBytes?.byteLength) return [null];
-      return [await bringFile(config.name, async (file) => file.write({ text: responseBytes }))];
+      return [await bringFile(config, async (file) => file.write({ text: responseBytes }))];
     });
   }
 

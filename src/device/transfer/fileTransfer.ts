@@ -14,6 +14,8 @@ export interface DownloadConfig extends TransferConfig, Answers<[path: string | 
   name: string;
   /** Hears how many percent have come. */
   progress?: (percent: number) => void;
+  /** Gets the beginning of what has come. When it fails, so does the download, and an earlier copy stays. */
+  accept?: (start: string) => Promise<void>;
 }
 
 export interface UploadConfig extends TransferConfig, Answers {

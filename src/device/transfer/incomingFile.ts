@@ -1,15 +1,20 @@
 import { genGuid } from "#core/values/guid";
+import type { DeviceEntry } from "#device/files/deviceEntry";
 import { File } from "#device/files/file";
 import { fileNames } from "#device/files/fileNames";
 import { FileSystemTypes } from "#device/files/vocabulary";
 import { promised } from "#toolkit/answer";
+import type { DownloadConfig } from "./fileTransfer";
 
 /**
  * Brings a file from elsewhere to a path. It is filled among the temporary files and moved when it is complete: whatever
  * ends this, the end of the page too, no part of it is found under the path, and an earlier copy stays. Answers the full
  * path, or null when the file is empty: then there is none.
  */
-export async function bringFile(path: string, fill: (file: File) => Promise<unknown>): Promise<string | null> {
+export async function bringFile(
+  { name: path, accept }: Pick<DownloadConfig, "name" | "accept">,
+  fill: (file: File) => Promise<unknown>,
+): Promise<string | null> {
   const name = fileNames.normalizeName(path);
   const start = name.lastIndexOf("/") + 1;
   const orFail = <T>(work: () => Promise<T>) => File.orFail(name, "Sys.Exception.FileCreate", work);
@@ -20,6 +25,7 @@ export async function bringFile(path: string, fill: (file: File) => Promise<unkn
     await fill(part);
     const { size } = await orFail(() => fileSystemEntry.getMetadata());
     if (size > 0) {
+      await accept?.(await readStart(fileSystemEntry));
       const entry = await orFail(() => fileSystemEntry.moveTo(folder, name.slice(start)));
       await File.around(entry).makeNonSyncable();
       return entry.fullPath;
@@ -31,4 +37,12 @@ export async function bringFile(path: string, fill: (file: File) => Promise<unkn
   }
   await fileSystemEntry.remove();
   return null;
+}
+
+/** A file may be larger than the memory. */
+async function readStart(entry: DeviceEntry): Promise<string> {
+  const reader = (await entry.read()).body?.getReader();
+  const start = await reader?.read();
+  await reader?.cancel();
+  return new TextDecoder().decode(start?.value);
 }

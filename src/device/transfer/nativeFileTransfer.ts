@@ -32,7 +32,7 @@ class HybridFileTransferManager extends Base implements FileTransferManager {
     };
     const options = { headers: this.setDefaultHeaders(config), onProgress };
     answer(config, async () => [
-      await bringFile(config.name, (file) =>
+      await bringFile(config, (file) =>
         promised<void>(({ success, failure }) =>
           plugin("QVFileTransfer").download?.(url, file.toURL(), success, failure, options),
         ).catch((error) => {

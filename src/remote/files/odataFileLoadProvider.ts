@@ -3,8 +3,11 @@ import type { BaseModel } from "#data/models/baseModel";
 import { EntityData } from "#remote/entityData/entityData";
 import { requestBuilder } from "#remote/entityData/requestBuilder";
 import { urlBuilder } from "#remote/entityData/urlBuilder";
+import { isPage } from "#remote/services/ask";
+import { answer, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { BaseFileLoadProvider, type FileDownloadConfig, type FileUploadConfig } from "./fileLoadProvider";
+import { expectServer } from "./serverPresence";
 
 /** Files have addresses in the server's entity data, each below the record that holds it. */
 @published("Quovane.core.ODataFileLoadProvider", { also: ["Quovane.ODataFileLoadProvider"] })
@@ -20,13 +23,21 @@ export class ODataFileLoadProvider extends BaseFileLoadProvider {
   }
 
   override upload(config: FileUploadConfig): void {
-    const { fileRecord, fileColumnName, provider, ...sending } = config;
+    const { fileRecord, fileColumnName, provider, success, failure, callback, cancelled, scope, ...sending } = config;
     const { requestUri: url, data } = this.getUploadUrlData(config);
-    EntityData.uploadFile({ ...sending, url, path: String(data) });
+    answer({ success, failure, callback, cancelled, scope }, async () => {
+      await promised<void>((answers) => EntityData.uploadFile({ ...sending, url, path: String(data), ...answers }));
+      await expectServer(url);
+      return [];
+    });
   }
 
   override download(config: FileDownloadConfig): void {
     const { fileRecord, fileColumnName, provider, ...sending } = config;
-    EntityData.downloadFile({ ...sending, url: config.url || this.getDownloadUrl(config) });
+    const url = config.url || this.getDownloadUrl(config);
+    const accept = async (start: string) => {
+      if (isPage(start)) await expectServer(url);
+    };
+    EntityData.downloadFile({ accept, ...sending, url });
   }
 }

@@ -70,6 +70,15 @@ test("an erased record comes back with those that went along with it, but not wi
   expect(activities.map((activity) => activity.get("Title"))).toEqual(["Call", "call back"]);
 });
 
+test("an erased record comes back once more when the application ended before it had forgotten the delete", async () => {
+  await write(await find("Contact", ann), "erase");
+  const [logRecord] = (await logged()) as [LogRecord];
+  const restore = () => promised<void>((answers) => LogManager.create().restoreRecord({ logRecord, ...answers }));
+  await restore();
+  await restore();
+  expect((await find("Contact", ann)).get("Name")).toBe("Ann O'Neil");
+});
+
 test("a new record goes, and one that the server has no more stays with its change", async () => {
   const record = client.models.Contact?.create({ Id: id(77), Name: "New" }) as BaseModel;
   await write(record, "save");

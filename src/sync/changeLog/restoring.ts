@@ -25,19 +25,24 @@ export async function restoreFromServer(change: Change, isWhole = false): Promis
   const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
   const isErased = Action === LogActions.Delete || (isWhole && Action === LogActions.Create);
+  if (isErased && !isWhole) await refuseAnew(RecordId);
   await runSqls(isErased ? await restoringSqls(record, RecordId, isWhole) : updatingSqls(record, change));
+  // The user may have been faster: then theirs is the one that is there.
+  if (isErased && !isWhole) await refuseAnew(RecordId);
 }
 
-async function restoringSqls(record: BaseModel, recordId: string, isWhole: boolean): Promise<string[]> {
-  // Whatever the user did then is to reach the server, and so the end of the old record has to wait for it.
-  if (!isWhole && (await isWaiting(recordId, LogActions.Create)))
+/** Whatever the user did then is to reach the server, and so the end of the old record has to wait for it. */
+async function refuseAnew(recordId: string): Promise<void> {
+  if (await isWaiting(recordId, LogActions.Create))
     throw Exception.create({ message: "The record was made anew meanwhile" });
-  const sqls = isWhole
-    ? updatingSqls(record, { ColumnNames: [], RecordId: recordId })
-    : [insertingSql(record, QueryConflictResolutionStrategies.None)];
+}
+
+/** An earlier try may have brought the record back already, and the user may have changed it since. */
+async function restoringSqls(record: BaseModel, recordId: string, isWhole: boolean): Promise<string[]> {
+  const sqls = isWhole ? updatingSqls(record, { ColumnNames: [], RecordId: recordId }) : [insertingSql(record)];
   for (const { modelName, path } of await cascadesOf(record.modelName, isImported)) {
     const details = await readAtServer(modelName, path, recordId);
-    sqls.push(...details.map((detail) => insertingSql(detail, QueryConflictResolutionStrategies.Ignore)));
+    sqls.push(...details.map(insertingSql));
     sqls.push(erasingAgainSql(modelName));
   }
   return sqls;
@@ -49,10 +54,14 @@ function erasingAgainSql(modelName: string): string {
   return `DELETE FROM ${encodeName(modelName)} WHERE [Id] IN (${erased})`;
 }
 
-function insertingSql(record: BaseModel, insertConflictResolutionStrategy: "" | "IGNORE"): string {
+/** Adds a record unless it is there. */
+function insertingSql(record: BaseModel): string {
   const model = record.self;
-  const columns = model.getColumnNames();
-  const queryConfig = QueryConfig.create({ modelName: model.getName(), columns, insertConflictResolutionStrategy });
+  const queryConfig = QueryConfig.create({
+    modelName: model.getName(),
+    columns: model.getColumnNames(),
+    insertConflictResolutionStrategy: QueryConflictResolutionStrategies.Ignore,
+  });
   return InsertBuilder.build({ model, queryConfig, record });
 }
 
@@ -70,7 +79,7 @@ function updatingSqls(
   const columns = model.getColumnNames().filter((name) => !isKept(name));
   const queryConfig = QueryConfig.create({ modelName: model.getName(), columns });
   return [
-    insertingSql(record, QueryConflictResolutionStrategies.Ignore),
+    insertingSql(record),
     UpdateBuilder.build({ model, queryConfig, record, filter: model.createPrimaryColumnFilter(RecordId) }),
   ];
 }

@@ -1,12 +1,13 @@
-import { ColumnTypes, ModelEvents } from "#core/vocabulary/enums";
+import { ColumnTypes, LogActions, ModelEvents } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { runSql } from "#database/runSqls";
+import { runSql, runSqls } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { promised } from "#toolkit/answer";
+import { cascadesOf } from "./restoring";
 
 /**
  * Erases a record here and nowhere else, with the events of its model. One of which something waits for the server stays:
@@ -22,6 +23,17 @@ export async function eraseUnneeded(modelName: string, id: string, needed: strin
   const sql = `DELETE FROM ${encodeName(modelName)} WHERE ${condition}`;
   const { rowsAffected } = await runSql(sql, { disableLog: true });
   if (rowsAffected !== 0) await tell(record, ModelEvents.AfterDelete);
+}
+
+/** What the user did to details that have gone along with records of the model is over. */
+export async function forgetGoneDetails(modelName: string): Promise<void> {
+  const details = await cascadesOf(modelName, ({ isVirtual }) => !isVirtual);
+  const sqls = details.map(({ modelName: detail }) => {
+    const gone = `[RecordId] NOT IN (SELECT [Id] FROM ${encodeName(detail)})`;
+    const isOf = `[ModelName] = ${sqlValues.convert(detail, ColumnTypes.string)}`;
+    return `DELETE FROM [SysMobileLog] WHERE ${isOf} AND [Action] <> '${LogActions.Delete}' AND ${gone}`;
+  });
+  await runSqls(sqls);
 }
 
 function tell(record: BaseModel, event: (typeof ModelEvents)["BeforeDelete" | "AfterDelete"]): Promise<void> {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ApplicationMode, ColumnTypes, Proxies } from "#core/vocabulary/enums";
-import type { BaseModel } from "#data/models/baseModel";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
@@ -86,6 +86,10 @@ test("a new record goes, and one that the server has no more stays with its chan
   await expect(revert()).rejects.toThrow();
   expect(await logged()).toHaveLength(1);
   await runSql("DROP TRIGGER [Kept]");
+  // What was to be said of its details goes with them.
+  const Activity = client.models.Activity as BaseModelClass;
+  await write(Activity.create({ Id: id(78), Title: "New", Contact: id(77) }) as BaseModel, "save");
+  await runSql(`DELETE FROM [Activity] WHERE [Id] = '${id(78)}'`);
   await revert();
   expect([await find("Contact", id(77)), await logged()]).toEqual([undefined, []]);
 

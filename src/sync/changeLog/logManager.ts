@@ -17,6 +17,7 @@ import { Base } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
+import { forgetGoneDetails } from "./erasing";
 import { isWaiting } from "./neededRecords";
 import { type Change, type Column, organize, type Structure } from "./organizer";
 import { restoreFromServer } from "./restoring";
@@ -91,6 +92,7 @@ export class LogManager extends options(Base, {
       if (!(error instanceof ItemNotFoundException)) throw error;
     }
     await eraseRecord(modelName, recordId);
+    await forgetGoneDetails(modelName);
   }
 
   /** Makes the record what it is at the server; what is logged of it stays. */

@@ -16,6 +16,7 @@ const change = (page: Page, modelName: string, column: string, value: string): P
   page.evaluate(
     async ([modelName, column, value]) => {
       const { Quovane } = globalThis as Script;
+      await new Promise((success) => Quovane.StructureLoader.loadModels({ modelNames: [modelName], success }));
       const [record] = await Quovane.DataUtils.load({ modelName, pageSize: 1, proxy: "qvsql" });
       record.set(column, value);
       const queryConfig = Quovane.QueryConfig.create({ modelName, columns: [column] });
@@ -69,36 +70,38 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   phone = new Phone();
   const page = await openSignedIn(phone, "offline");
   const contact = await change(page, "Contact", "JobTitle", "Head of nothing");
-  const account = await change(page, "Account", "Phone", "+49 1");
+  // No page needs the class of this one before the log tells of it.
+  const file = await change(page, "ContactFile", "Name", "offer.pdf");
   const error = { code: 4, message: { value: 'There is no "Head of nothing" here' } };
   const answer = { status: 400, headers: { "content-type": "application/json" }, body: { error } };
   await control(page, "rule", { match: { body: "Head of nothing", times: "always" }, do: answer });
   const erased = await erase(page, "Account");
-  await control(page, "rights", { model: "Account", write: false, delete: false });
+  await control(page, "rights", { model: "ContactFile", write: false });
+  await control(page, "rights", { model: "Account", delete: false });
 
   await synchronize(page);
   await addErrors(page);
   await button(page, "Review issues").tap();
   const rows = page.locator("[role=tabpanel] .x-list-item").filter({ visible: true });
   const contactRow = `Record '${contact}' of the entity 'Contact'\nThere is no "Head of nothing" here`;
-  const accountRow = `Record '${account}' of the entity 'Account'\nYou have no right to write records of "Account"`;
+  const fileRow = `Record '${file}' of the entity 'Attachment'\nYou have no right to write records of "ContactFile"`;
   const erasedRow = `Record '${erased}' of the entity 'Account'\nYou have no right to delete records of "Account"`;
   const otherRow = "An error occurred while synchronizing\nThe server is busy";
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, accountRow, erasedRow, otherRow]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, fileRow, erasedRow, otherRow]);
   expect(await findBarriers(page)).toEqual([]);
   await page.getByRole("tab", { name: "Pending changes" }).tap();
-  await expect.poll(() => rows.allInnerTexts()).toEqual([`Contact: ${contact}`, `Account: ${account}`]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([`Contact: ${contact}`, `Attachment: ${file}`]);
   await page.getByRole("tab", { name: "Log" }).tap();
 
-  const offered = page.locator(".x-actions-list .x-list-title");
+  const offered = page.locator(".x-actions-list .x-list-title").filter({ visible: true });
   await rows.first().tap();
   await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Send report", "Go to record"]);
   await page.getByText("Send report").tap();
   await expect.poll(emails).toEqual([expect.objectContaining({ body: expect.stringContaining("There is no") })]);
   await rows.nth(1).tap();
-  await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Go to record", "Request access"]);
+  await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Request access"]);
   await page.getByText("Request access").tap();
-  const request = new RegExp(`You have no right to write.*${account} \\([\\da-f-]{36}\\)`, "s");
+  const request = new RegExp(`You have no right to write.*${file} \\([\\da-f-]{36}\\)`, "s");
   await expect.poll(async () => (await emails())[1]?.body).toMatch(request);
   await rows.nth(1).tap();
   await page.getByText("Revert changes").tap();

@@ -31,6 +31,7 @@ import { fetchRestoredFiles } from "#sync/restoredFiles";
 import { isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
+import type { RecordModel } from "#toolkit/records/record";
 import { BugReportSender } from "../reports/bugReportSender";
 import type { SyncLogPageView } from "./syncLogPageView";
 
@@ -55,14 +56,27 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
     const view = this.getView();
     if (!view) return Promise.resolve();
     view.getErrorListStore().clearData();
-    this.loadRows(view.getErrorListStore(), "SysMobileSyncErrorLog", errorColumns);
-    this.loadRows(view.getExportDataListStore(), "SysMobileLog", changeColumns);
+    this.loadRows(view.getErrorList(), "SysMobileSyncErrorLog", errorColumns);
+    this.loadRows(view.getExportDataList(), "SysMobileLog", changeColumns);
     return Promise.resolve();
   }
 
-  private loadRows(store: BaseStore, modelName: string, columns: readonly string[]): void {
+  private loadRows(list: List, modelName: string, columns: readonly string[]): void {
     const queryConfig = QueryConfig.create({ modelName, columns, orderByColumns: ["CreatedOn"], isLogged: false });
-    store.load({ queryConfig, isCancelable: true, cancellationId: this.getCancellationId(modelName) });
+    const cancellationId = this.getCancellationId(modelName);
+    const callback = (rows: readonly RecordModel[] | null) => this.nameModels(list, rows ?? [], cancellationId);
+    (list.store as BaseStore).load({ queryConfig, isCancelable: true, cancellationId, callback });
+  }
+
+  /** A model is called by its caption, which only its class knows: other pages may not have needed that so far. */
+  private nameModels(list: List, rows: readonly RecordModel[], cancellationId: string | null): void {
+    const nameOf = (row: RecordModel) =>
+      String(row.get("ModelName") || row.get("SysMobileLog.ModelName") || this.getData(row as ErrorRow)?.modelName);
+    const isMissing = (name: string) => structureLoader.hasSchema(name) && !find(name);
+    const modelNames = [...new Set(rows.map(nameOf))].filter(isMissing);
+    if (modelNames.length > 0) {
+      structureLoader.loadModels({ modelNames, cancellationId, success: () => list.refresh() });
+    }
   }
 
   override initializeActionManagerItems(): void {

@@ -1,6 +1,7 @@
 import { redirectToPage } from "#core/addresses/leaving";
 import { encodeServiceUrl } from "#core/addresses/serverAddress";
 import { entryPages, servicePaths } from "#core/addresses/servicePaths";
+import { ServerNotReachableException } from "#core/failures/exceptions";
 import { serviceUtils } from "#core/responses/serviceUtils";
 import { decode } from "#core/texts/json";
 import { UrlHashParameters } from "#core/vocabulary/enums";
@@ -9,6 +10,7 @@ import { syncService } from "#device/facades/syncService";
 import { endSilently, promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
 import { requestManager } from "../requests/requestManager";
+import { isPage } from "../services/ask";
 import type { BaseLoginProvider } from "./baseLoginProvider";
 import { dropWorkOfOthers, hasFormerUser, isAnotherUser, mayDropWork } from "./formerUser";
 import { call } from "./signInCalls";
@@ -56,6 +58,8 @@ async function findNewUser(): Promise<string | null> {
   const { responseText } = await call(url, { method: "GET" }).catch((refused) => {
     throw serviceUtils.getExceptionFromResponse(refused);
   });
+  // Older servers don't say who the user is, but they answer themselves.
+  if (isPage(responseText)) throw ServerNotReachableException.create();
   const { UserInfo } = Object(decode(responseText, true)) as { UserInfo?: { UserId?: unknown } };
   const userId = isPlainObject(UserInfo) && typeof UserInfo.UserId === "string" ? UserInfo.UserId : null;
   if (!userId || !(await isAnotherUser(userId))) return null;

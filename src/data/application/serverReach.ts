@@ -1,10 +1,11 @@
-import { TimeoutException } from "#core/failures/exceptions";
+import { ServerNotReachableException, TimeoutException } from "#core/failures/exceptions";
 import { serviceUtils } from "#core/responses/serviceUtils";
 import { ResponseStatusCodes } from "#core/vocabulary/enums";
 import { environment } from "#toolkit/environment";
 
 const { ConnectionFailure, ServiceUnavailable } = ResponseStatusCodes;
-const unreached: readonly unknown[] = [ConnectionFailure, 502, ServiceUnavailable, 504];
+/** What stands before the server answers so in its place, as does a server that has too much to do. */
+const unreached: readonly unknown[] = [ConnectionFailure, 429, 502, ServiceUnavailable, 504];
 
 /** For so many milliseconds a server that couldn't be reached is taken to be out of reach still. */
 const pause = 60_000;
@@ -17,8 +18,10 @@ export const serverReach = {
   note(status?: unknown): void {
     failedAt = unreached.includes(status) ? environment.now() : Number.NEGATIVE_INFINITY;
   },
-  /** Whether a read has failed since the server wasn't reached, and not by its refusal. */
+  /** Whether a request has failed since the server couldn't be asked, and not by its refusal. */
   isMissedBy: (exception: unknown): boolean =>
-    exception instanceof TimeoutException || unreached.includes(serviceUtils.getStatusCodeFromException(exception)),
+    exception instanceof TimeoutException ||
+    exception instanceof ServerNotReachableException ||
+    unreached.includes(serviceUtils.getStatusCodeFromException(exception)),
   isLost: (): boolean => Math.abs(environment.now() - failedAt) < pause,
 };

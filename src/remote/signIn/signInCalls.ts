@@ -6,6 +6,7 @@ import {
 } from "#core/failures/exceptions";
 import { serviceUtils } from "#core/responses/serviceUtils";
 import { decode } from "#core/texts/json";
+import { serverReach } from "#data/application/serverReach";
 import { promised } from "#toolkit/answer";
 import { environment } from "#toolkit/environment";
 import { isPlainObject } from "#toolkit/objects";
@@ -18,16 +19,11 @@ export function call(url: string, config: Partial<AjaxConfig> = {}): Promise<Htt
   return promised((answers) => Ajax.request({ url, method: "POST", isCancelable: false, ...config, ...answers }));
 }
 
-/** What stands before the server answers so in its place, or for a server that has too much to do. */
-const overloaded: readonly unknown[] = [429, 502, 504];
-
 /** Why a sign-in service couldn't be asked. */
 export function failureOf(response: HttpResponse): Exception {
   const exception = serviceUtils.getExceptionFromResponse(response);
   const isGeneral = exception.constructor === ServerException;
-  return isGeneral && overloaded.includes(response.status)
-    ? ServiceUnavailableException.create({ response })
-    : exception;
+  return isGeneral && serverReach.isMissedBy(exception) ? ServiceUnavailableException.create({ response }) : exception;
 }
 
 interface Refusal {

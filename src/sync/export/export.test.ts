@@ -60,6 +60,7 @@ describe.each([
     ["NoInternetConnectionException", () => always({ drop: "before" })],
     ["TimeoutException", () => always({ status: 408 })],
     ["ServiceUnavailable", () => always({ status: 503 })],
+    ["ServerException", () => always({ status: 429 })],
     [
       "AuthenticationException",
       () => {

@@ -1,24 +1,15 @@
-import {
-  AbortRequestException,
-  AuthenticationException,
-  ConnectException,
-  NoInternetConnectionException,
-  PasswordExpiredException,
-  ServerNotReachableException,
-  TimeoutException,
-} from "#core/failures/exceptions";
+import { AbortRequestException, AuthenticationException, PasswordExpiredException } from "#core/failures/exceptions";
 import { serviceUtils } from "#core/responses/serviceUtils";
+import { ResponseStatusCodes } from "#core/vocabulary/enums";
+import { serverReach } from "#data/application/serverReach";
 
-const kinds = [
-  ...[NoInternetConnectionException, ConnectException, TimeoutException, ServerNotReachableException],
-  ...[AbortRequestException, AuthenticationException, PasswordExpiredException],
-];
-/** Nobody is signed in, or the server can't be asked now. */
-const statuses: readonly unknown[] = [0, 401, 502, 503, 504];
+const kinds = [AbortRequestException, AuthenticationException, PasswordExpiredException];
 
-/** Whether a failure says nothing of what was sent: everything else would fail like it. */
+/** Whether a failure says nothing of what was sent: the server can't be asked, or nobody is signed in. */
 export function isObstacle(error: unknown): boolean {
   return (
-    kinds.some((kind) => error instanceof kind) || statuses.includes(serviceUtils.getStatusCodeFromException(error))
+    serverReach.isMissedBy(error) ||
+    serviceUtils.getStatusCodeFromException(error) === ResponseStatusCodes.Unauthorized ||
+    kinds.some((kind) => error instanceof kind)
   );
 }

@@ -57,6 +57,12 @@ test("a record that refers to a merged one is sent again with the one that is le
   const exception = ODataDbOperationException.create({ message: 'FOREIGN KEY constraint, table "dbo.Contact"' });
   expect(await resolve("update", record, exception)).toMatchObject({ isIgnorable: true, isResolved: true });
   expect(record.getLookupPrimaryColumnValue("Contact")).toBe("new");
+  // Its details aren't gone with it: the user hears why one is refused.
+  const old = models.Contact.create({ Id: "old" }) as BaseModel;
+  expect(await resolve("update", old, ODataItemNotFoundException.create())).toMatchObject({ isResolved: true });
+  const detail = models.Activity.create({ Id: "b", Contact: "old" }) as BaseModel;
+  const refused = await resolve("update", detail, ODataSecurityException.create());
+  expect(refused.additionalData?.isIgnorable).toBeFalsy();
 });
 
 test.each<[string, (call: ProxyCall) => void, boolean]>([

@@ -70,13 +70,14 @@ export class BaseActionExceptionResolver extends Base {
     if (!record) return;
     const column = findParentModelByModelName(record.modelName);
     const parent = column ? record.get(column) : null;
+    const id = record.getPrimaryColumnValue() as string;
     noteRefusal(memory ?? this.ExceptionsData, {
-      id: record.getPrimaryColumnValue() as string,
+      id,
       name: record.getPrimaryDisplayColumnValue(),
       parent: parent ? { id: convertGuid(parent) as string, name: nameOf(parent) } : null,
       action: logRecord.get("Action") as string,
       exception,
-      isNotFound: exception instanceof ODataItemNotFoundException,
+      isNotFound: exception instanceof ODataItemNotFoundException && !mergedInto(id),
     });
   }
 
@@ -205,11 +206,13 @@ function describe(record: BaseModel | null | undefined): RefusedRecord {
 
 const nameOf = (value: unknown) => (isRecord(value) ? value.getPrimaryDisplayColumnValue() : null);
 
+const mergedInto = (id: string) =>
+  builtInModels.DuplicatesHistory.Store?.findRecord("OldRecordId", id)?.get("NewRecordId") as string | undefined;
+
 function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
-  const merges = builtInModels.DuplicatesHistory.Store;
   return {
     isCreateRefused: (id) => isCreateRefused(memory, id),
-    mergedInto: (id) => merges?.findRecord("OldRecordId", id)?.get("NewRecordId") as string | undefined,
+    mergedInto,
     areMergesKnown: areMergesRead || applicationUtils.isOnlineMode(),
   };
 }

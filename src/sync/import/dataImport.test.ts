@@ -9,7 +9,7 @@ beforeEach(async () => {
 afterEach(() => client.close());
 
 const modelDataImportConfig = [
-  { Name: "Contact", Position: 3, SyncColumns: ["Name", "Gone", "Account"] },
+  { Name: "Contact", Position: 3, SyncColumns: ["Name", "Gone", "Account", "Account.Gone"] },
   "Activity",
   { Name: "Account", Position: 1 },
   { Name: "SysImage", Ignore: true },

@@ -36,7 +36,7 @@ export function importedColumns(model: BaseModelClass, configured?: readonly Con
 
 /** The configuration may be older than the model, or newer. */
 function isKnown(model: BaseModelClass, path: string | undefined): path is string {
-  if (path && (modelUtils.isOppositeReferenceColumn(path) || model.hasColumn(path.split(".")[0] as string)))
+  if (path && (modelUtils.isOppositeReferenceColumn(path) || modelUtils.getColumnConfig(model, path).column))
     return true;
   logger.error(`The model ${model.getName()} has no column ${path}, which is to be imported`);
   return false;

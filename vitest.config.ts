@@ -39,6 +39,8 @@ export default defineConfig({
           name: "browser",
           include: ["tests/browser/**/*.test.ts"],
           globalSetup: "tests/browser/setup.ts",
+          // The files of one process share its browser.
+          isolate: false,
           sequence: { groupOrder: 1 },
         },
       },

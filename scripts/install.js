@@ -47,7 +47,16 @@ function isInstalled() {
   }
 }
 
-const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome", "microsoft-edge"];
+/** First what draws no window around its pages: a new page costs half the time there. */
+const names = [
+  "chromium-headless-shell",
+  "chromium",
+  "chromium-browser",
+  "google-chrome",
+  "google-chrome-stable",
+  "chrome",
+  "microsoft-edge",
+];
 const places = [
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   "/Applications/Chromium.app/Contents/MacOS/Chromium",
@@ -76,7 +85,7 @@ function isExecutable(path) {
   }
 }
 
-/** Finds a browser for the tests, or installs Debian's Chromium. */
+/** Finds a browser for the tests, or installs Debian's Chromium without windows. */
 export function installBrowser() {
   const found = findBrowser();
   if (found) return found;
@@ -88,7 +97,7 @@ export function installBrowser() {
     try {
       for (const command of [
         ["update", "-qq"],
-        ["install", "-y", "-qq", "--no-install-recommends", "chromium", "fonts-liberation"],
+        ["install", "-y", "-qq", "--no-install-recommends", "chromium-headless-shell", "fonts-liberation"],
       ]) {
         // A new machine often brings itself up to date meanwhile.
         const [file = "", ...args] = [...prefix, "apt-get", "-o", "DPkg::Lock::Timeout=300", ...command];

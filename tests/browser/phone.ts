@@ -10,12 +10,8 @@ declare global {
   var stage: Stage;
 }
 
+/** Serves all test files of this process, and ends with it. */
 let browser: Browser | undefined;
-
-afterAll(async () => {
-  await browser?.close();
-  browser = undefined;
-});
 
 const sizes = {
   phone: { width: 360, height: 740 },

@@ -67,8 +67,9 @@ export class ApplicationQuestions extends Base {
     const name = model.getName();
     const entries = applicationConfigService().manifest?.SyncOptions?.ModelDataImportConfig ?? [];
     const entry = entries.find((item) => (typeof item === "string" ? item : item?.Name) === name);
-    if (typeof entry !== "object") return entry !== undefined;
-    return Array.isArray(entry.SyncColumns) && entry.SyncColumns.includes(columnName);
+    if (!entry) return false;
+    const columns = typeof entry === "object" ? entry.SyncColumns : null;
+    return columns?.some((column) => (typeof column === "object" ? column.Name : column) === columnName) ?? true;
   }
 
   /** Whether a section shows data only once the user searches or filters. */

@@ -15,7 +15,7 @@ export interface Manifest {
     SysLookupsImportConfig?: string[];
     ModelDataImportConfig?: (
       | string
-      | { Name?: string; SyncColumns?: unknown; SyncByParentObjectWithRights?: string }
+      | { Name?: string; SyncColumns?: (string | { Name: string })[]; SyncByParentObjectWithRights?: string }
     )[];
     UseBatchExport?: unknown;
   };

@@ -6,7 +6,7 @@ import { platform } from "#core/platform/platform";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { serverInfo } from "#core/user/serverInfo";
 import { ApplicationMode } from "#core/vocabulary/enums";
-import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import type { BaseModel } from "#data/models/baseModel";
 import { builtInModels, systemModels } from "#data/models/systemModels";
 import { define } from "#toolkit/classes/define";
 import { root } from "#toolkit/classes/registry";
@@ -61,21 +61,21 @@ test("what the settings and the manifest say of the application", () => {
   expect(applicationUtils.isAppEmpty()).toBe(false);
   goOnline();
   Object.assign(root.SysSettings as object, { "\u0421ollectMobileAppUsageStatistics": "true" });
-  const imported = ["Contact", { Name: "Account", SyncColumns: ["Name"] }];
+  const SyncColumns = ["Name", { Name: "Logo", ImportBinaryData: true }];
+  const imported = ["Contact", { Name: "Account", SyncColumns }, { Name: "DuplicatesHistory" }];
   const SyncOptions = { ModelDataImportConfig: imported };
   config.manifest = { ApplicationRequiredModels: ["Activity", "Contact"], SyncOptions };
   expect([applicationUtils.isOnlineMode(), applicationUtils.useUTC()]).toEqual([true, false]);
   expect(applicationUtils.isCollectingUsageStatisticsEnabled()).toBe(true);
   expect(applicationUtils.getRequiredModels()).toEqual(["Activity", "Contact", "Account", "SysImage", "SysAdminUnit"]);
-  const { Contact, Account } = builtInModels;
-  const isSynchronized = (model: BaseModelClass, column: string) =>
-    applicationUtils.getIsColumnSynchronized(model, column);
-  expect([
-    isSynchronized(Contact, "Any"),
-    isSynchronized(Account, "Any"),
-    isSynchronized(Account, "CreatedOn"),
-  ]).toEqual([true, false, true]);
-  expect(isSynchronized(SysMobileSettings, "Value")).toBe(false);
+  const { Contact, Account, DuplicatesHistory } = builtInModels;
+  const synchronized = [
+    ...[Contact, Account, DuplicatesHistory, SysMobileSettings].map((model) => [model, "Any"] as const),
+    ...["Logo", "CreatedOn"].map((column) => [Account, column] as const),
+  ].filter(([model, column]) => applicationUtils.getIsColumnSynchronized(model, column));
+  expect(synchronized.map(([model, column]) => `${model.getName()}.${column}`)).toEqual([
+    ...["Contact.Any", "DuplicatesHistory.Any", "Account.Logo", "Account.CreatedOn"],
+  ]);
 });
 
 test.each([

@@ -108,7 +108,7 @@ test("whoever works online finds folders, records and totals at the server, and 
   await openSection(page, "Deal", "Deals");
   await button(page, "∑").filter({ visible: true }).tap();
   const total = page.locator(".qv-summaries-panel").filter({ visible: true });
-  await expect.poll(() => total.innerText()).toMatch(/Deals\s+\d+\s+Amount\s+[\d,]+\.\d\d/);
+  await expect.poll(() => total.innerText()).toMatch(/Deals\s+\d+\s+Amount, £\s+[\d,]+$/);
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

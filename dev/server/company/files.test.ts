@@ -3,7 +3,7 @@ import { makeFile } from "./files";
 
 test.each([
   ["portrait/woman/38/Ann", "\x89PNG"],
-  ["logo/hollinwren.example", "\x89PNG"],
+  ["logo/hollinwren.example/22", "\x89PNG"],
   ["document/Offer (final)", "%PDF"],
   ["zeros/4", "\0\0\0\0"],
 ])("%s is made the same each time, and unlike others", (text, start) => {

@@ -4,7 +4,7 @@ import { portrait } from "./pictures/portrait";
 /** The ways in which files are made, by the first word of what stands for them. */
 const makers: Record<string, (...parts: string[]) => Buffer> = {
   portrait: (looks = "", age = "", name = "") => portrait(looks, Number(age), name),
-  logo: (name = "") => logo(name),
+  logo: (name = "", design) => logo(name, Number(design)),
   document: (...title) => makeDocument(title.join("/")),
   zeros: (length) => Buffer.alloc(Number(length)),
 };

@@ -33,9 +33,10 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
     const proxyType = ProxyType.Offline;
     const filters = Filter.create({ property: "Name", value: name });
     const [known] = await dataUtils.load({ modelName, columns: ["Name"], filters, proxyType });
+    if (!known) throw new Error(`The company has no ${modelName} "${name}"`);
     const queryConfig = QueryConfig.create({ modelName, columns: ["Name", ...columns] });
     return promised<BaseModel>((answers) =>
-      known?.self.load(known.getId(), { queryConfig, purpose: "offer", ...answers }),
+      known.self.load(known.getId(), { queryConfig, purpose: "offer", ...answers }),
     );
   };
 
@@ -60,7 +61,7 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
   }
 
   test("a contact can be reached, and lives in a town of its country", async () => {
-    const { page, record, run, choose } = await show("Contact", "Lotte van Dalen");
+    const { page, record, run, choose } = await show("Contact", "Sander Hofstra");
     const inCountry = async (name: string) => [["City", "Country", (await find("Country", name)).getId()]];
     expect(page.filtered).toEqual(await inCountry("Netherlands"));
     await choose("City", await find("City", "Graz"));
@@ -68,7 +69,7 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
     await choose("Country", await find("Country", "France"));
     expect([record.get("City"), page.filtered]).toEqual([null, await inCountry("France")]);
     expect(await run(Save)).toBe(true);
-    expect(await choose("Email", "lotte at home")).toBe(false);
+    expect(await choose("Email", "sander at home")).toBe(false);
   });
 
   test("an activity ends after its start, and has a result when it is done", async () => {
@@ -88,10 +89,10 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
 
   test("the people and deals of an activity are those of its account", async () => {
     const { page, record, choose } = await show("Activity", null);
-    await choose("Account", await find("Account", "Blue Lantern Learning"));
-    const contact = await find("Contact", "Lotte van Dalen");
+    await choose("Account", await find("Account", "Elmsworthy Hotels"));
+    const contact = await find("Contact", "Sander Hofstra");
     await choose("Contact", contact);
-    expect(record.get("Account.Name")).toBe("Bouwbedrijf Polderwind");
+    expect(record.get("Account.Name")).toBe("Lyceum Polderwind");
     const account = record.getLookupPrimaryColumnValue("Account");
     expect(page.filtered).toEqual([
       ["Contact", "Account", account],

@@ -283,5 +283,6 @@ test("every title is used, and every one that is used is there", () => {
   const used = texts.match(/(?<=")[A-Z]\w+(Title|Label|Placeholder|Message)(?=")/g) ?? [];
   // The client brings some titles itself.
   const isOther = (key: string) => columns.includes(key) || key in english;
-  expect([...new Set(used)].filter((key) => !isOther(key)).sort()).toEqual(Object.keys(configuration.titles).sort());
+  const own = Object.keys(configuration.titles).filter((key) => !key.startsWith("Sys."));
+  expect([...new Set(used)].filter((key) => !isOther(key)).sort()).toEqual(own.sort());
 });

@@ -17,6 +17,9 @@ const texts: Readonly<Record<string, Words>> = {
   AddNumberTitle:
     "Add number or address | Nummer oder Adresse hinzufügen | הוספת מספר או כתובת | Додати номер або адресу",
   ContactOptionPlaceholder: "Choose a type | Art auswählen | בחירת סוג | Виберіть тип",
+  // Phones look for it when they offer a column named "Phone".
+  "Sys.Action.Phone": "Business phone | Telefon geschäftlich | טלפון בעבודה | Робочий телефон",
+  ContactNumberPlaceholder: "Number or address | Nummer oder Adresse | מספר או כתובת | Номер або адреса",
   AccountFilterTitle: "Account | Firma | לקוח | Контрагент",
   ShowAccountTitle: "Show the account | Firma anzeigen | הצגת הלקוח | Показати контрагента",
   FilesTitle: "Attachments | Anlagen | קבצים מצורפים | Вкладення",
@@ -25,6 +28,7 @@ const texts: Readonly<Record<string, Words>> = {
 
   AccountPageTitle: "Account | Firma | לקוח | Контрагент",
   NewAccountPageTitle: "New account | Neue Firma | לקוח חדש | Новий контрагент",
+  AccountNamePlaceholder: "Name of the firm | Name der Firma | שם החברה | Назва фірми",
   AccountSearchPlaceholder:
     "Name, city or contact | Name, Ort oder Ansprechpartner | שם, עיר או איש קשר | Назва, місто або контакт",
   AccountTypeFilterTitle: "Type | Art | סוג | Тип",
@@ -36,15 +40,17 @@ const texts: Readonly<Record<string, Words>> = {
   ActivityListTitle: "List | Liste | רשימה | Список",
   ActivityPageTitle: "Activity | Aktivität | פעילות | Активність",
   NewActivityPageTitle: "New activity | Neue Aktivität | פעילות חדשה | Нова активність",
-  ActivityContactLabel: "With | Mit | עם | З ким",
+  ActivityTitlePlaceholder: "What is to be done | Was zu tun ist | מה יש לעשות | Що треба зробити",
+  ActivityResultPlaceholder: "How it went | Wie es gelaufen ist | איך זה הלך | Як усе пройшло",
   ActivityStatusLabel: "Status | Status | מצב | Стан",
   AboutTitle: "About | Worum es geht | בנושא | Стосується",
   ResultTitle: "Result | Ergebnis | תוצאה | Результат",
 
   DealPageTitle: "Deal | Verkaufschance | עסקה | Угода",
   NewDealPageTitle: "New deal | Neue Verkaufschance | עסקה חדשה | Нова угода",
+  DealNamePlaceholder: "What it is about | Worum es geht | במה מדובר | Про що йдеться",
   StageFilterTitle: "Stage | Phase | שלב | Стадія",
-  AmountLabel: "Amount | Betrag | סכום | Сума",
+  AmountLabel: "Amount, £ | Betrag, £ | סכום, £ | Сума, £",
 
   TargetReachedTitle: "Target reached, % | Ziel erreicht, % | עמידה ביעד, % | Виконання плану, %",
   WonEachMonthTitle:

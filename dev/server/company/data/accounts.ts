@@ -1,4 +1,5 @@
 import { accountType } from "../ids";
+import { logoDesigns } from "../pictures/logo";
 import { Chance, idOf } from "./chance";
 import { type Country, countries } from "./countries";
 import type { Days } from "./days";
@@ -14,6 +15,8 @@ export interface Firm {
   readonly mobile: string;
   readonly domain: string;
   readonly city: string;
+  /** Of its logo. */
+  readonly design: number | undefined;
   readonly owner: Colleague;
   /** The day on which it became known, counted from today. */
   readonly since: number;
@@ -39,17 +42,21 @@ export function makeAccounts(seed: number, days: Days, count: number): Firm[] {
   const chance = new Chance(seed, "accounts");
   const names = new Map<LanguageName, { next: number; firms: string[] }>();
   const first = new Map<string, Firm>();
+  const designs = new Chance(seed, "logos").shuffled(
+    [...Array(logoDesigns).keys()].filter((one) => one !== office.design),
+  );
 
   function name(language: LanguageName) {
     const { firms, trades }: Language = languages[language];
     const drawn = names.get(language) ?? { next: 0, firms: chance.shuffled(firms) };
     names.set(language, drawn);
-    const round = Math.floor(drawn.next / firms.length);
-    const firm = drawn.firms[drawn.next++ % firms.length] as string;
-    // A name that comes again belongs to a sister firm in another trade.
-    const industry = (firm.length + (drawn.next % firms.length) + round * 3) % industries.length;
-    const trade = chance.pick((trades[industry] as string).split("/"));
-    return { firm, industry, name: trade.replace("%", shown(firm)) };
+    const [round, place] = [Math.floor(drawn.next / firms.length), drawn.next++ % firms.length];
+    const firm = drawn.firms[place] as string;
+    const industry = (firm.length + place) % industries.length;
+    // A name that comes again belongs to a sister firm, which does something else in the same industry.
+    const kinds = (trades[industry] as string).split("/");
+    const kind = kinds[(place + round) % kinds.length] as string;
+    return { firm, industry, name: kind.replace("%", shown(firm)) };
   }
 
   function make(country: Country, index: number): Firm {
@@ -64,17 +71,19 @@ export function makeAccounts(seed: number, days: Days, count: number): Firm[] {
     const since = -chance.between(60, 2000);
     const type = chance.weighted({ customer: 60, prospect: 28, partner: 7, supplier: 5 });
     const opens = chance.between(7, 9);
+    const design = chance.is(0.88) ? designs.pop() : undefined;
     const made: Firm = {
       language: country.language,
       mobile: country.mobile,
       domain,
       city,
+      design,
       owner,
       since,
       row: {
         Id: idOf(`Account ${country.code} ${index}`),
         Name,
-        Logo: chance.is(0.88) ? idOf(`Logo ${country.code} ${index}`) : null,
+        Logo: design === undefined ? null : idOf(`Logo ${country.code} ${index}`),
         Type: accountType[type],
         Industry: idOf(`Industry ${industries[industry]}`),
         Parent: first.get(firm)?.row.Id ?? null,
@@ -119,6 +128,7 @@ function ourselves(days: Days): Firm {
     mobile: "+44 7700 900###",
     domain: office.domain,
     city: "Bristol",
+    design: office.design,
     owner,
     since,
     row: {

@@ -12,31 +12,45 @@ type Category = keyof typeof activityCategory;
 const usual: Record<Category, number> = { meeting: 34, call: 34, task: 20, email: 12 };
 const quiet: Record<Category, number> = { meeting: 0, call: 0, task: 2, email: 1 };
 
-/** How many things a colleague has to do on a day: more in the weeks around today, little on a weekend. */
+/** On these days the office is closed. */
+const isFree = (days: Days, day: number) => days.weekday(day) > 4 || /-(12-2[456]|01-01)$/.test(days.date(day));
+
+/** How many things a colleague has to do on a day: more in the weeks around today. Ann is never quite without. */
 function busyness(colleague: Colleague, days: Days, day: number, chance: Chance): number {
   const isNear = Math.abs(day) < 12;
   const isAnn = colleague === colleagues.ann;
-  if (/-(12-2[456]|01-01)$/.test(days.date(day))) return 0;
-  if (days.weekday(day) > 4) return isAnn && isNear ? 1 : 0;
+  if (isFree(days, day)) return isAnn ? 1 : 0;
   if (isNear) return isAnn ? chance.between(5, 7) : chance.between(3, 5);
-  return day > 0 ? chance.between(0, 3) : chance.between(1, isAnn ? 5 : 4);
+  return day > 0 ? chance.between(isAnn ? 1 : 0, 3) : chance.between(1, isAnn ? 5 : 4);
 }
 
 /** The working days of every colleague, from a past in which everything is settled to a future that fills slowly. */
-export function makeActivities(seed: number, days: Days, people: readonly Person[], sales: readonly Sale[]): Row[] {
+export function makeActivities(
+  seed: number,
+  days: Days,
+  people: readonly Person[],
+  first: ReadonlyMap<Colleague, readonly Person[]>,
+  sales: readonly Sale[],
+): Row[] {
   const chance = new Chance(seed, "activities");
   return Object.values(colleagues).flatMap((colleague) => {
     const known = people.filter(({ firm }) => firm.owner === colleague && firm.domain !== office.domain);
     const deals = sales.filter(({ person }) => person.firm.owner === colleague);
     const open = deals.filter(({ isOpen }) => isOpen);
     const rows: Row[] = [];
+    const turns = first.get(colleague) ?? [];
     for (let day = -235; day <= 60; day++) {
+      // A day begins with one of those whom people look at first.
+      const next = turns[(day + 240) % turns.length];
+      let sale = deals.find(({ person, isOpen }) => person === next && (isOpen || day <= -30));
+      let person = next;
       // The minutes since midnight at which the next thing can begin; on Mondays everybody meets first.
       let clock = (days.weekday(day) ? 8.5 : 10) * 60 + chance.between(0, 3) * 15;
       for (let left = busyness(colleague, days, day, chance); left > 0 && clock < 17 * 60; left--) {
-        const sale = chance.is(0.5) ? chance.pick(day > -30 ? open : deals) : undefined;
-        const activity = makeActivity(colleague, sale?.person ?? chance.pick(known), sale, days, day, clock, chance);
+        const activity = makeActivity(colleague, person ?? chance.pick(known), sale, days, day, clock, chance);
         rows.push(activity.row);
+        sale = chance.is(0.5) ? chance.pick(day > -30 ? open : deals) : undefined;
+        person = sale?.person;
         clock += activity.minutes + chance.pick([0, 0, 15, 15, 30, 45, 60]);
         // Nobody plans anything over lunch.
         if (clock > 12 * 60 && clock < 13 * 60) clock = 13 * 60 + 15;
@@ -56,7 +70,7 @@ function makeActivity(
   chance: Chance,
 ) {
   const words = phrases[colleague.writes];
-  const category = chance.weighted(days.weekday(day) > 4 ? quiet : usual);
+  const category = chance.weighted(isFree(days, day) ? quiet : usual);
   let plan: Plan;
   do plan = chance.pick(words[category]);
   while (plan.subject.includes("{deal}") && !sale);

@@ -4,7 +4,7 @@ import type { Firm } from "./accounts";
 import { Chance, idOf } from "./chance";
 import type { Days } from "./days";
 import { type Language, languages, shown, written } from "./languages";
-import { colleagues, office } from "./office";
+import { type Colleague, colleagues, office } from "./office";
 import { phrases } from "./phrases";
 import { stamps } from "./stamps";
 
@@ -16,6 +16,23 @@ export interface Person {
   /** What a portrait is drawn from. */
   readonly looks: "woman" | "man";
   readonly age: number;
+}
+
+/**
+ * Those with whom each list of contacts begins, by who looks after them: whoever looks around for the first time opens one
+ * of these, so there is more to see of them.
+ */
+export function findFirst(people: readonly Person[]): ReadonlyMap<Colleague, readonly Person[]> {
+  const name = ({ row }: Person) => String(row["Name"]).toLowerCase();
+  const customers = people
+    .filter(({ firm }) => firm.domain !== office.domain)
+    .sort((one, other) => (name(one) < name(other) ? -1 : 1));
+  return new Map(
+    Object.values(colleagues).map((colleague) => [
+      colleague,
+      customers.filter(({ firm }) => firm.owner === colleague).slice(0, 12),
+    ]),
+  );
 }
 
 /** The people of a firm: its head first, then whoever else the sales office talks to. */
@@ -102,19 +119,20 @@ function makeColleagues(firm: Firm, chance: Chance, days: Days): Person[] {
   }));
 }
 
-/** How each person can be reached, option by option. */
-export function makeCommunications(people: readonly Person[]): Row[] {
-  const options = [
-    ["MobilePhone", communicationType.mobilePhone],
-    ["Phone", communicationType.workPhone],
-    ["Email", communicationType.email],
-  ] as const;
-  return people.flatMap(({ row: contact }) =>
-    options.flatMap(([column, type]) => {
-      const { Id, CreatedOn, CreatedBy, ModifiedOn, ModifiedBy, [column]: number } = contact;
-      if (!number) return [];
-      const stamped = { CreatedOn, CreatedBy, ModifiedOn, ModifiedBy } as Record<string, string>;
-      return { Id: idOf(`${column} ${Id}`), Contact: Id, CommunicationType: type, Number: number, ...stamped };
-    }),
-  );
+/** How some can be reached besides, option by option. */
+export function makeCommunications(seed: number, people: readonly Person[]): Row[] {
+  const chance = new Chance(seed, "communications");
+  return people.flatMap(({ firm, row: { Id, Phone, CreatedOn, CreatedBy, ModifiedOn, ModifiedBy } }) => {
+    const stamped = { CreatedOn, CreatedBy, ModifiedOn, ModifiedBy } as Record<string, string>;
+    const options = [
+      [0.2, communicationType.secondaryPhone, () => chance.digits(firm.mobile)],
+      [0.15, communicationType.homePhone, () => String(Phone).replace(/\d{2}$/, () => chance.digits("##"))],
+      [0.25, communicationType.url, () => `www.${firm.domain}/team`],
+    ] as const;
+    return options.flatMap(([share, CommunicationType, makeNumber]) =>
+      chance.is(share)
+        ? { Id: idOf(`${CommunicationType} ${Id}`), Contact: Id, CommunicationType, Number: makeNumber(), ...stamped }
+        : [],
+    );
+  });
 }

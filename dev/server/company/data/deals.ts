@@ -4,8 +4,8 @@ import { Chance, idOf } from "./chance";
 import { Closing } from "./closing";
 import type { Person } from "./contacts";
 import type { Days } from "./days";
-import { office } from "./office";
-import { phrases } from "./phrases";
+import { type Colleague, office } from "./office";
+import { phrases, type Wish } from "./phrases";
 import { stamps } from "./stamps";
 
 export const stages = { qualification: 20, proposal: 50, negotiation: 75, won: 100, lost: 0 };
@@ -17,11 +17,27 @@ export interface Sale {
 }
 
 /** What the sales office sells or hopes to, with the products of each deal. */
-export function makeDeals(seed: number, days: Days, people: readonly Person[], products: readonly Row[]) {
+export function makeDeals(
+  seed: number,
+  days: Days,
+  people: readonly Person[],
+  first: ReadonlyMap<Colleague, readonly Person[]>,
+  products: readonly Row[],
+) {
   const chance = new Chance(seed, "deals");
+  const wishes = new Map<readonly Wish[], Wish[]>();
+  /** Each only once, as long as there are others. */
+  const nextWish = (all: readonly Wish[]) => {
+    const left = wishes.get(all)?.length ? (wishes.get(all) as Wish[]) : chance.shuffled(all);
+    wishes.set(all, left);
+    return left.pop() as Wish;
+  };
   const closing = new Closing(days, new Chance(seed, "won deals"));
   // One person of every other firm or so asks for something, some of them twice.
-  const asking = people.filter(({ firm }) => firm.domain !== office.domain && chance.is(0.3));
+  const asking = people.filter(
+    (person) =>
+      person.firm.domain !== office.domain && (first.get(person.firm.owner)?.includes(person) || chance.is(0.28)),
+  );
   const items: Row[] = [];
   const sales = asking.map((person, index): Sale => {
     const { firm, row: contact } = person;
@@ -33,9 +49,11 @@ export function makeDeals(seed: number, days: Days, people: readonly Person[], p
     const closes = isOpen ? days.date(chance.between(3, 150)) : stamped.ModifiedOn.slice(0, 10);
     // One deal furnishes a whole house.
     const wanted = index === 7 ? 14 : chance.between(1, 5);
+    const wish = nextWish(phrases[firm.owner.writes].deals);
+    const fitting = products.filter(({ Name }) => String(Name).includes(`${wish.product},`));
     let total = 0;
     for (let place = 0; place < wanted || total < 1200; place++) {
-      const product = chance.pick(products);
+      const product = chance.pick(fitting);
       const Quantity = chance.pick([1, 2, 4, 6, 8, 12, 20, 40]);
       const amount = Quantity * Number(product["Price"]);
       total += amount;
@@ -54,7 +72,7 @@ export function makeDeals(seed: number, days: Days, people: readonly Person[], p
       isOpen,
       row: {
         Id,
-        Name: chance.pick(phrases[firm.owner.writes].deals).replace("{city}", firm.city),
+        Name: wish.name,
         Account: firm.row.Id,
         Contact: contact.Id,
         Stage: dealStage[stage],

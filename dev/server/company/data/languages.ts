@@ -59,7 +59,7 @@ export const languages = {
     ),
     address: "% #",
     firms: list(
-      "Nordhang,Falkenried,Silbertanne,Mühlgrund,Hellweiler,Sternbrück,Lohwald,Kranichsee,Birkenthal,Wellenkamp,Ostermoor,Rabenfels,Sonnwies,Grünhafen,Tannlicht,Weißdorn,Auenblick,Drosselhof,Elsterwerk,Quellheim,Steinlinde,Hafermann,Morgenufer,Haselbach & Söhne,Bernau-Kröger,Zwillingsberg,Schlehengrund,Windfeder",
+      "Nordhang,Falkenried,Silbertanne,Mühlgrund,Hellweiler,Sternbrück,Lohwald,Kranichsee,Birkenthal,Wellenkamp,Ostermoor,Rabenfels,Sonnwies,Grünhafen,Tannlicht,Weißdorn,Auenblick,Drosselhof,Elsterwerk,Quellheim,Steinlinde,Hafermann,Morgenufer,Haselbach & Söhne,Bernau-Kröger,Zwillingsberg,Schlehengrund,Windfeder,Kupferhain,Seerose",
     ),
     trades: list(
       "Praxisklinik %/Zahnzentrum %,Akademie %/Privatschule %,Hotel %/Gasthof %,Kanzlei %/% Beratung GmbH,% Maschinenbau GmbH/% Messtechnik,Möbelhaus %/% Feinkost,Spedition %/% Logistik GmbH,% Software GmbH/% Systeme,Stadttheater %/Museum %,% Architekten/Hochbau %",

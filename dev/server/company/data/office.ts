@@ -5,6 +5,8 @@ export const office = {
   id: idOf("Hollin & Wren"),
   name: "Hollin & Wren",
   domain: "hollinwren.example",
+  /** Of its logo. */
+  design: 223,
 };
 
 export interface Colleague {

@@ -3,7 +3,7 @@ import { activityCategory, activityStatus } from "../ids";
 import type { Firm } from "./accounts";
 import { idOf } from "./chance";
 import type { Days } from "./days";
-import { colleagues } from "./office";
+import { colleagues, office } from "./office";
 
 type Category = keyof typeof activityCategory;
 type Entry = readonly [title: string, category: Category, start: string, due: string];
@@ -28,10 +28,16 @@ const pairs: readonly (readonly Entry[])[] = [
   ],
 ];
 
+/** What can be done at home. */
+const weekend: readonly Entry[] = [
+  ["Go through the open offers", "task", "14:00", "15:30"],
+  ["Answer what came by email", "email", "15:00", "15:30"],
+];
+
 /** Every day has something that overlaps, and today something without any length. */
 export function makeOverlaps(days: Days, firms: readonly Firm[]): Row[] {
   const { ann } = colleagues;
-  const known = firms.filter(({ owner }) => owner === ann);
+  const known = firms.filter(({ owner, domain }) => owner === ann && domain !== office.domain);
   const made = (day: number, [title, category, start, due]: Entry): Row => {
     const { row: account } = known[Math.abs(day) % known.length] as Firm;
     const [from, to] = [start, due].map((time) => {
@@ -47,7 +53,7 @@ export function makeOverlaps(days: Days, firms: readonly Firm[]): Row[] {
       Category: activityCategory[category],
       Status: activityStatus[day < 0 ? "done" : "planned"],
       Owner: ann.id,
-      Account: account.Id,
+      Account: title.includes("{firm}") ? account.Id : null,
       CreatedOn: stamp,
       CreatedBy: ann.id,
       ModifiedOn: stamp,
@@ -55,7 +61,9 @@ export function makeOverlaps(days: Days, firms: readonly Firm[]): Row[] {
     };
   };
   const all = Array.from({ length: 57 }, (_, index) => index - 28).flatMap((day) =>
-    (pairs[days.weekday(day) % pairs.length] ?? []).map((entry) => made(day, entry)),
+    (days.weekday(day) > 4 ? weekend : (pairs[days.weekday(day) % pairs.length] ?? [])).map((entry) =>
+      made(day, entry),
+    ),
   );
-  return [...all, made(0, ["Send the contract", "email", "16:30", "16:30"])];
+  return [...all, made(0, ["Send the contract to {firm}", "email", "16:30", "16:30"])];
 }

@@ -3,10 +3,17 @@ import { Chance, idOf } from "./chance";
 import type { Person } from "./contacts";
 import type { Days } from "./days";
 import type { Sale } from "./deals";
+import type { Colleague } from "./office";
 import { stamps } from "./stamps";
 
 /** What won deals leave behind: an order with its signed copy, an offer among the customer's files, and a visit. */
-export function makePapers(seed: number, days: Days, people: readonly Person[], sales: readonly Sale[]) {
+export function makePapers(
+  seed: number,
+  days: Days,
+  people: readonly Person[],
+  first: ReadonlyMap<Colleague, readonly Person[]>,
+  sales: readonly Sale[],
+) {
   const chance = new Chance(seed, "papers");
   const won = sales.filter(({ row }) => row["Probability"] === 100);
   const orders: Row[] = [];
@@ -47,6 +54,15 @@ export function makePapers(seed: number, days: Days, people: readonly Person[], 
       CreatedBy: owner.id,
       ModifiedOn: arrival,
       ModifiedBy: owner.id,
+    });
+  }
+  for (const { row: contact, firm } of [...first.values()].flat()) {
+    files.push({
+      Id: idOf(`Floor plan for ${contact.Id}`),
+      Name: `Floor plan, ${firm.city}.pdf`,
+      Contact: contact.Id,
+      Data: `document/Floor plan, ${firm.row.Name}`,
+      ...stamps(days, chance, firm.owner.id, -300),
     });
   }
   // Two records of one person were merged into the one that is left.

@@ -5,14 +5,20 @@ export interface Plan {
   readonly result: string;
 }
 
+/** What a customer asks for, and where it is to stand. */
+export interface Wish {
+  readonly name: string;
+  /** A word in the names of the products that will do. */
+  readonly product: string;
+}
+
 /** What colleagues write, in the language of whoever writes: "{who}", "{firm}" and "{deal}" stand for what it is about. */
 export interface Phrases {
   readonly meeting: readonly Plan[];
   readonly call: readonly Plan[];
   readonly task: readonly Plan[];
   readonly email: readonly Plan[];
-  /** "{city}" is where the firm is. */
-  readonly deals: readonly string[];
+  readonly deals: readonly Wish[];
   readonly aboutPeople: readonly string[];
   readonly aboutFirms: readonly string[];
   readonly online: string;
@@ -30,6 +36,13 @@ const plans = (text: string) =>
   lines(text).map((line): Plan => {
     const [, minutes, subject = "", result = ""] = /^(\d+) (.*) → (.*)$/.exec(line) ?? [];
     return { minutes: Number(minutes), subject, result };
+  });
+
+/** Everything for every place. Behind "=" stands the word by which its products are found. */
+const wishes = (things: string, places: string) =>
+  things.split(", ").flatMap((thing) => {
+    const [words, product = ""] = thing.split("=");
+    return places.split(", ").map((place): Wish => ({ name: `${words} ${place}`, product }));
   });
 
 const en: Phrases = {
@@ -66,21 +79,10 @@ const en: Phrases = {
     15 Answer {who} about spare castors → We have them in black only.
     15 Send the photos of the showroom to {who} → Sent, with the price list.
     15 Thank {who} for the recommendation → Done, with a card.`),
-  deals: lines(`
-    New office in {city}
-    Chairs for the training rooms
-    Quiet rooms on the second floor
-    Reception and waiting area
-    Canteen for 80 people
-    Desks for the {city} team
-    Meeting rooms with better sound
-    Workshop benches and storage
-    Move to the new building
-    Library shelves
-    Outdoor seating
-    Standing desks, first batch
-    Roof terrace
-    Refit after the renovation`),
+  deals: wishes(
+    "Desks for=desk, Standing desks for=standing desk, Chairs for=chair, Tables for=table, Benches for=bench, Shelves for=shelf, Lockers for=locker, Cabinets for=cabinet, Lamps for=lamp, Sound panels for=panel, Partitions for=partition, Planters for=planter, New furniture for",
+    "the training rooms, the reception, the canteen, the second floor, the quiet rooms, the library, the new wing, the design team, the waiting area, the archive, the staff room, the ground floor, the meeting rooms, the workshop, the open-plan office, the annexe, the sales team, the accounts office, the break room, the project rooms, the attic studio, the lobby, the front office, the back office, the new branch",
+  ),
   aboutPeople: lines(`
     Prefers to be called in the morning.
     Decides together with finance. Send offers to both.
@@ -121,15 +123,10 @@ const de: Phrases = {
   email: plans(`
     15 {who} die Pflegehinweise schicken → Verschickt.
     15 {who} wegen der Ersatzrollen antworten → Gibt es nur in Schwarz.`),
-  deals: lines(`
-    Neues Büro in {city}
-    Stühle für die Schulungsräume
-    Ruheräume im zweiten Stock
-    Empfang und Wartebereich
-    Kantine für 80 Personen
-    Höhenverstellbare Tische
-    Umzug in den Neubau
-    Werkbänke und Regale`),
+  deals: wishes(
+    "Schreibtische für=desk, Stühle für=chair, Tische für=table, Regale für=shelf, Schränke für=cabinet, Leuchten für=lamp, Akustikpaneele für=panel, Trennwände für=partition, Neue Möbel für",
+    "die Schulungsräume, den Empfang, die Kantine, den zweiten Stock, die Ruheräume, die Bibliothek, den Neubau, das Designteam, den Wartebereich, das Archiv, die Besprechungsräume, die Werkstatt, den Vertrieb, das Dachgeschoss, das Erdgeschoss",
+  ),
   aboutPeople: lines(`
     Am besten vormittags anrufen.
     Entscheidet gemeinsam mit der Buchhaltung.
@@ -159,13 +156,10 @@ const uk: Phrases = {
     60 Порахувати ціни: «{deal}» → Знижка не більше восьми відсотків.`),
   email: plans(`
     15 Надіслати фото шоуруму ({who}) → Надіслано разом із прайсом.`),
-  deals: lines(`
-    Новий офіс, {city}
-    Крісла для навчальних кімнат
-    Рецепція та зона очікування
-    Їдальня на 80 осіб
-    Переїзд до нової будівлі
-    Полиці для бібліотеки`),
+  deals: wishes(
+    "Столи для=desk, Лави для=bench, Акустичні панелі для=panel, Крісла для=chair, Полиці для=shelf, Шафи для=cabinet, Лампи для=lamp, Нові меблі для",
+    "навчальних кімнат, рецепції, їдальні, другого поверху, бібліотеки, нового корпусу, майстерні",
+  ),
   aboutPeople: lines(`
     Краще дзвонити зранку.
     Рішення ухвалює разом із бухгалтерією.`),
@@ -189,11 +183,10 @@ const he: Phrases = {
     30 בדיקת מלאי עבור {firm} → ארבעים שולחנות במלאי.`),
   email: plans(`
     15 לשלוח ל{who} תמונות מאולם התצוגה → נשלח.`),
-  deals: lines(`
-    משרד חדש ב{city}
-    כיסאות לחדרי ההדרכה
-    דלפק קבלה ואזור המתנה
-    מעבר לבניין החדש`),
+  deals: wishes(
+    "שולחנות=desk, כיסאות=chair, ארונות=cabinet, מנורות=lamp, ריהוט חדש",
+    "לחדרי ההדרכה, לדלפק הקבלה, לקומה השנייה, לבניין החדש, לספרייה",
+  ),
   aboutPeople: lines(`
     עדיף להתקשר בבוקר.`),
   aboutFirms: lines(`

@@ -56,7 +56,7 @@ export function makeProducts(seed: number, days: Days, size: "small" | "large"):
           Name: `${name} ${kind}, ${list(sizes)[place]}, ${finish}`,
           Code,
           Category,
-          Price: (Math.round(price * (1 + place * 0.18) * (0.9 + first * 0.04)) - 0.1).toFixed(2),
+          Price: Math.round(price * (1 + place * 0.18) * (0.9 + first * 0.04)).toFixed(2),
           Unit: "piece",
           InStock: isAvailable ? chance.between(0, 240) : 0,
           IsAvailable: isAvailable,

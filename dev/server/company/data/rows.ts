@@ -4,7 +4,7 @@ import { pictureText } from "../files";
 import { makeAccounts } from "./accounts";
 import { makeActivities } from "./activities";
 import { idOf } from "./chance";
-import { makeCommunications, makeContacts } from "./contacts";
+import { findFirst, makeCommunications, makeContacts } from "./contacts";
 import { Days } from "./days";
 import { makeDeals } from "./deals";
 import { makeFolders } from "./folders";
@@ -23,24 +23,28 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
   const people = makeContacts(seed, days, firms);
   // One place is left for the product that has nothing but its name.
   const products = makeProducts(seed, days, size).slice(1);
-  const { sales, items } = makeDeals(seed, days, people, products);
-  const activities = makeActivities(seed, days, people, sales);
-  const { orders, visits, files, history } = makePapers(seed, days, people, sales);
+  const first = findFirst(people);
+  const { sales, items } = makeDeals(seed, days, people, first, products);
+  const activities = makeActivities(seed, days, people, first, sales);
+  const { orders, visits, files, history } = makePapers(seed, days, people, first, sales);
   const special = makeSpecial(days, firms);
   const pictures = [
-    ...firms.map(({ row, domain }) => [row["Logo"], `logo/${domain}`] as const),
-    ...people.map(({ row, looks, age }) => [row["Photo"], `portrait/${looks}/${age}/${row.Id}`] as const),
-    [idOf("Photo Kit & Ada"), "portrait/man/64/Kit"] as const,
-  ].flatMap(([Id, Data]) => (typeof Id === "string" ? { Id, Name: `${Data.split("/")[0]}.png`, Data } : []));
+    ...firms.map(({ row, domain, design }) => [row["Logo"], row.Name, `logo/${domain}/${design}`] as const),
+    ...people.map(({ row, looks, age }) => [row["Photo"], row["Name"], `portrait/${looks}/${age}/${row.Id}`] as const),
+    [idOf("Photo Kit & Ada"), "Kit & Ada Fenwright", "portrait/man/64/Kit"] as const,
+  ].flatMap(([Id, name, Data]) => (typeof Id === "string" ? { Id, Name: `${name}.png`, Data } : []));
   return [
     ...lookups,
     [
       "SysImage",
-      [...pictures, { Id: idOf("broken picture"), Name: "logo.png", Data: new TextEncoder().encode("no picture") }],
+      [
+        ...pictures,
+        { Id: idOf("broken picture"), Name: "The Old Ferry Landing.png", Data: new TextEncoder().encode("no picture") },
+      ],
     ],
     ["Account", [...firms.map(({ row }) => row), ...special.accounts]],
     ["Contact", [...people.map(({ row }) => row), ...special.contacts]],
-    ["ContactCommunication", [...makeCommunications(people), ...special.numbers]],
+    ["ContactCommunication", [...makeCommunications(seed, people), ...special.numbers]],
     ["ContactFile", [...files, ...special.files]],
     ["Product", [...products, { Id: idOf("product without anything"), Name: "Sample" }]],
     ["Deal", [...sales.map(({ row }) => row), ...special.deals]],
@@ -49,7 +53,7 @@ export function makeRows({ seed, size, now }: CompanyOptions): (readonly [model:
     ["Activity", [...activities, ...special.activities, ...makeOverlaps(days, firms)]],
     ["Order", orders],
     ["Visit", visits],
-    ...makeSystem(days, pictureText(`logo/${office.domain}`)),
+    ...makeSystem(days, pictureText(`logo/${office.domain}/${office.design}`)),
     ["DuplicatesHistory", [history]],
     ["Folder", makeFolders(people)],
   ];

@@ -27,6 +27,7 @@ export function makeSpecial(days: Days, firms: readonly Firm[]) {
     JobTitle: "Caretakers",
     Owner: ann.id,
     Photo: idOf("Photo Kit & Ada"),
+    MobilePhone: "+44 7700 900300",
     BirthDate: "1961-02-28",
   });
   const contacts: Row[] = [

@@ -120,11 +120,13 @@ const round6 = (radius: number): Shape => [
   }),
 ];
 
-/** What a firm has on its door: the same for the same name. */
-export function logo(name: string, size = 256): Buffer {
-  const chance = new Chance(7, name);
-  const [paper, ink, second] = chance.pick(schemes);
+/** So many logos differ: the numbers of schemes and marks have no common divisor, so that each meets each. */
+export const logoDesigns = schemes.length * marks.length;
+
+/** What a firm has on its door: the same for the same design and name. */
+export function logo(name: string, design: number, size = 256): Buffer {
+  const [paper, ink, second] = schemes[design % schemes.length] as (typeof schemes)[number];
   const canvas = new Canvas(size, { x: 6, y: 6, width: 88 }).paper(paper);
-  chance.pick(marks)(canvas, ink, second, paper, chance);
+  marks[design % marks.length]?.(canvas, ink, second, paper, new Chance(7, name));
   return canvas.png();
 }

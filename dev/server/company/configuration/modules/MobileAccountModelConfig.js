@@ -32,7 +32,7 @@ Quovane.sdk.RecordPage.setImageConfig("Account", {
 });
 
 Quovane.sdk.RecordPage.addColumnSet("Account", { name: "primaryColumnSet", isPrimary: true }, [
-  { name: "Name", useAsLabel: true },
+  { name: "Name", useAsLabel: true, placeHolder: "AccountNamePlaceholder" },
   { name: "Type" },
   { name: "Industry" },
   { name: "PrimaryContact" },
@@ -90,7 +90,7 @@ Quovane.sdk.Details.add("Account", {
 });
 
 Quovane.sdk.Actions.add("Account", {
-  name: "Call",
+  name: "Phone",
   actionClassName: "Quovane.ActionPhone",
   position: 1,
   isVisibleInGrid: true,

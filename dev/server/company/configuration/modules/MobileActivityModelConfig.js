@@ -2,11 +2,7 @@
 
 Quovane.sdk.GridPage.setTitle("Activity", "ActivitySectionTitle");
 Quovane.sdk.GridPage.setPrimaryColumn("Activity", "Title");
-Quovane.sdk.GridPage.setSubtitleColumns("Activity", ["StartDate", "Account"]);
-Quovane.sdk.GridPage.setGroupColumns("Activity", [
-  { name: "Contact", label: LocalizableStrings["ActivityContactLabel"] },
-  { name: "Status", label: LocalizableStrings["ActivityStatusLabel"] },
-]);
+Quovane.sdk.GridPage.setSubtitleColumns("Activity", ["StartDate", "Status", "Account"]);
 Quovane.sdk.GridPage.setOrderByColumns("Activity", [
   { column: "StartDate", orderType: Quovane.OrderTypes.ASC },
   { column: "Title", orderType: Quovane.OrderTypes.ASC },
@@ -17,7 +13,7 @@ Quovane.sdk.GridPage.setAdditionalFilterModule("Activity", {
   type: Quovane.FilterModuleTypes.Period,
   startDateColumnName: "StartDate",
   endDateColumnName: "DueDate",
-  defaultPeriod: Quovane.DatePeriods.CurrentWeek,
+  defaultPeriod: Quovane.DatePeriods.Today,
 });
 Quovane.sdk.GridPage.setAdditionalFilterModule("Activity", {
   name: "Status",
@@ -29,6 +25,9 @@ Quovane.sdk.GridPage.setAdditionalFilterModule("Activity", {
   isExtra: true,
   isVisibleInDetail: true,
 });
+
+// What has to be done stands before what is over.
+Quovane.sdk.LookupGridPage.setOrderByColumns("ActivityStatus", ["IsFinal", "Name"]);
 
 // The section is everybody's own diary; what colleagues do stands in the details of contacts and accounts.
 Quovane.sdk.Module.addFilter(
@@ -45,7 +44,7 @@ Quovane.sdk.RecordPage.setTitle("Activity", "preview", "ActivityPageTitle");
 Quovane.sdk.RecordPage.setTitle("Activity", "update", "ActivityPageTitle");
 Quovane.sdk.RecordPage.setTitle("Activity", "create", "NewActivityPageTitle");
 Quovane.sdk.RecordPage.addColumnSet("Activity", { name: "primaryColumnSet", isPrimary: true }, [
-  { name: "Title", useAsLabel: true, isMultiline: true },
+  { name: "Title", useAsLabel: true, isMultiline: true, placeHolder: "ActivityTitlePlaceholder" },
   { name: "StartDate" },
   { name: "DueDate" },
   { name: "Category" },
@@ -60,7 +59,7 @@ Quovane.sdk.RecordPage.addColumnSet("Activity", { name: "aboutColumnSet", positi
   { name: "Owner" },
 ]);
 Quovane.sdk.RecordPage.addColumnSet("Activity", { name: "resultColumnSet", position: 2, title: "ResultTitle" }, [
-  { name: "Result", hideLabel: true, isMultiline: true },
+  { name: "Result", hideLabel: true, isMultiline: true, placeHolder: "ActivityResultPlaceholder" },
   { name: "Notes", isMultiline: true },
 ]);
 

@@ -55,7 +55,12 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
   },
   [
     { name: "CommunicationType", useAsLabel: true, label: { emptyText: "ContactOptionPlaceholder" } },
-    { name: "Number", hideLabel: true, viewType: { typeColumn: "CommunicationType" } },
+    {
+      name: "Number",
+      hideLabel: true,
+      placeHolder: "ContactNumberPlaceholder",
+      viewType: { typeColumn: "CommunicationType" },
+    },
   ],
 );
 
@@ -104,8 +109,8 @@ Quovane.sdk.Details.add("Contact", {
   model: "ContactFile",
   parentColumnName: "Contact",
 });
-// Files come from the office: on the way they are read, and new ones added.
-Quovane.sdk.Details.setChangeModes("Contact", "Files", [Quovane.ChangeModes.Create]);
+// Files come from the office: on the way they are read.
+Quovane.sdk.Details.setChangeModes("Contact", "Files", []);
 
 Quovane.sdk.RecordPage.addColumnSet("ContactFile", { name: "primaryColumnSet", isPrimary: true }, [
   { name: "Name" },
@@ -117,22 +122,20 @@ Quovane.sdk.GridPage.setSubtitleColumns("ContactFile", ["CreatedOn"]);
 Quovane.sdk.GridPage.setOrderByColumns("ContactFile", { column: "CreatedOn", orderType: Quovane.OrderTypes.DESC });
 
 Quovane.sdk.Actions.add("Contact", {
-  name: "Call",
+  name: "Phone",
   actionClassName: "Quovane.ActionPhone",
   position: 1,
   isVisibleInGrid: true,
-  communication: { model: "ContactCommunication", filterColumn: "Contact" },
-  labelColumn: "CommunicationType",
-  valueColumn: "Number",
+  isRecordAction: true,
+  columns: ["MobilePhone", "Phone"],
 });
 Quovane.sdk.Actions.add("Contact", {
   name: "Email",
   actionClassName: "Quovane.ActionEmail",
   position: 2,
   isVisibleInGrid: true,
-  communication: { model: "ContactCommunication", filterColumn: "Contact" },
-  labelColumn: "CommunicationType",
-  valueColumn: "Number",
+  isRecordAction: true,
+  columns: ["Email"],
 });
 Quovane.sdk.Actions.add("Contact", {
   name: "Meeting",

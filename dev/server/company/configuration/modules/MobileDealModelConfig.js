@@ -17,6 +17,9 @@ Quovane.sdk.GridPage.setAdditionalFilterModule("Deal", {
   isExtra: true,
 });
 
+// A deal goes from stage to stage.
+Quovane.sdk.LookupGridPage.setOrderByColumns("DealStage", "Position");
+
 Quovane.sdk.LookupGridPage.setPrimaryColumn("Deal", "Name");
 Quovane.sdk.LookupGridPage.setSubtitleColumns("Deal", ["Account"]);
 Quovane.sdk.LookupGridPage.setSearchColumn("Deal", "Name");
@@ -25,7 +28,7 @@ Quovane.sdk.RecordPage.setTitle("Deal", "preview", "DealPageTitle");
 Quovane.sdk.RecordPage.setTitle("Deal", "update", "DealPageTitle");
 Quovane.sdk.RecordPage.setTitle("Deal", "create", "NewDealPageTitle");
 Quovane.sdk.RecordPage.addColumnSet("Deal", { name: "primaryColumnSet", isPrimary: true }, [
-  { name: "Name", useAsLabel: true },
+  { name: "Name", useAsLabel: true, placeHolder: "DealNamePlaceholder" },
   { name: "Account" },
   { name: "Contact" },
   { name: "Stage" },

@@ -26,7 +26,10 @@ Quovane.define("Quovane.configuration.Summaries", {
     const values = await (isOffline ? this.addUp(configs) : this.ask(configs, filters));
     return configs.map(({ caption, column }, index) => {
       const type = column ? Quovane.DataValueType.Money : Quovane.DataValueType.Integer;
-      return { caption, value: Quovane.util.Number.getFormattedValue(values[index], { type }) };
+      return {
+        caption,
+        value: Quovane.util.Number.getFormattedValue(values[index], { type, hideZeroDecimalPlaces: true }),
+      };
     });
   },
   /** Has the server work them out. */

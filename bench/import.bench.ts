@@ -14,6 +14,7 @@ import { listen } from "../tests/listen";
 import { declare } from "../tests/offlineStory";
 import { bind } from "../tests/onlineClient";
 import { testDevice } from "../tests/scriptContext";
+import { crowd } from "./crowd";
 import { median } from "./quantiles";
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
@@ -24,20 +25,6 @@ const rounds = 9;
 
 setFlagsFromString("--expose-gc");
 const collectGarbage = vm.runInNewContext("gc") as () => void;
-
-/** The demo company with its contacts several times, until there are enough. */
-const crowded = {
-  ...company,
-  rows: (options: Parameters<typeof company.rows>[0]) =>
-    Array.from(company.rows(options), ([model, rows]) => {
-      if (model !== "Contact") return [model, rows] as const;
-      const copies = Array.from({ length: count }, (_, index) => {
-        const row = rows[index % rows.length] as (typeof rows)[number];
-        return index < rows.length ? row : { ...row, Id: String(index).padStart(8, "0") + row.Id.slice(8) };
-      });
-      return [model, copies] as const;
-    }),
-};
 
 /** The client as it is built, in this very script context, as in the measurements of the database. */
 async function startClient(environment: Partial<Environment>): Promise<Client> {
@@ -64,7 +51,7 @@ async function startClient(environment: Partial<Environment>): Promise<Client> {
 test("importing 10,000 contacts with two lookups", async () => {
   const device = testDevice();
   const page = device.connect("Bench", () => undefined);
-  const started = await startServer({ company: crowded });
+  const started = await startServer({ company: crowd(count) });
 
   /** What the server answers, kept: from here on nobody waits for its database. */
   const answers = new Map<string, { type: string; text: string }>();

@@ -64,6 +64,8 @@ class Source {
   readonly alias: string;
   private readonly joins = new Map<string, string>();
   private readonly joined: string[] = [];
+  /** Whether rows are found with each of those that refer to them. */
+  isRepeated = false;
 
   constructor(
     private readonly writer: Writer,
@@ -113,6 +115,7 @@ class Source {
       ? `${column(there, back.column)} = ${column(from, back.parentColumn ?? "Id")}`
       : `${column(there, "Id")} = ${column(from, name)}`;
     const kind = joinKinds[back?.join ?? ""] ?? "LEFT";
+    this.isRepeated ||= back !== undefined;
     this.joins.set(way, alias);
     this.joined.push(`${kind} JOIN ${this.writer.table(target)} ${alias}${kind === "CROSS" ? "" : ` ON ${condition}`}`);
     return alias;
@@ -248,8 +251,14 @@ function aggregate(kind: Aggregate, term: Term, distinct = false): Term {
 
 const isAggregate = (operand: Operand) => "aggregate" in operand && !operand.over;
 
+interface Select extends Statement {
+  readonly types: ColumnType[];
+  /** Whether each record stands in one row at most, and alone. */
+  readonly isEachOnce: boolean;
+}
+
 /** A statement whose rows have the query's columns in their order. Beside aggregates, the other columns make the groups. */
-export function selectSql(models: Models, query: Query, asker: Asker): Statement & { types: ColumnType[] } {
+export function selectSql(models: Models, query: Query, asker: Asker): Select {
   const writer = new Writer(models, asker);
   const source = new Source(writer, query.model);
   const operands = Object.values(query.columns);
@@ -272,7 +281,8 @@ export function selectSql(models: Models, query: Query, asker: Asker): Statement
     `ORDER BY ${order.join(", ")}`,
     `LIMIT ${writer.bind(query.take ?? -1)} OFFSET ${writer.bind(query.skip ?? 0)}`,
   ];
-  return { sql: sql.join(" "), values: writer.values, types: terms.map(({ type }) => type) };
+  const isEachOnce = !isGrouped && !query.distinct && !source.isRepeated;
+  return { sql: sql.join(" "), values: writer.values, types: terms.map(({ type }) => type), isEachOnce };
 }
 
 /** A lookup is sorted by what it shows. */

@@ -127,6 +127,23 @@ test("rows come in order, in pages and in groups", () => {
   expect(store.count({ model: "Contact", where: { isNull: path("Age") } }, asker)).toBe(2);
 });
 
+test("the rows of a page are those of its place, also after a change", () => {
+  const where: Condition = { any: [is("Owner", id(2)), is("Owner", ann), { isNull: path("Owner") }] };
+  const behind: Condition = { left: path("Id"), compare: ">", right: { value: id(2).toUpperCase(), type: "guid" } };
+  const turn = (name: string): Operand => ({ path: name });
+  const read = () => [
+    find({ model: "Contact", where, skip: 2, take: 2 }),
+    find({ model: "Contact", where: { all: [where, behind] }, take: 1 }),
+    find({ model: "Contact", where, order: [{ by: turn("Id"), descending: true }], skip: 1, take: 2 }),
+    find({ model: "Contact", where, skip: 9, take: 2 }),
+  ];
+  expect(read()).toEqual([[3, 4], [3], [3, 2], []]);
+  store.delete("Contact", is("Id", id(3)), asker);
+  expect(read()).toEqual([[4], [4], [2, 1], []]);
+  const calls = { model: "Contact", columns: { title: path("[Activity:Contact].Title") } };
+  expect(store.select({ ...calls, skip: 1, take: 1 }, asker)).toEqual([store.select(calls, asker)[1]]);
+});
+
 test("what breaks a rule is refused in words that clients know, and leaves nothing behind", () => {
   const contact = (values: object): Row => ({ Id: id(9), Name: "New", ...values });
   store.update("Contact", is("Id", ann), { Email: "ann@example.com" }, asker);

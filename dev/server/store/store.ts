@@ -4,6 +4,7 @@ import Database from "libsql";
 import type { Files } from "./files";
 import type { Model, Row, Value } from "./model";
 import type { Models } from "./models";
+import { Pages } from "./pages";
 import type { Asker, Condition, Query, Records } from "./query";
 import { Refusal } from "./refusal";
 import { countSql, selectSql, writeSql } from "./sql";
@@ -25,6 +26,7 @@ export class Store implements Records {
   models: Models;
   private database!: Database.Database;
   private readonly statements = new Map<string, Database.Statement>();
+  private readonly pages = new Pages();
   private depth = 0;
   /** The time of the newest change: no later one may seem older, or clients would miss it. */
   private lastStamp = "";
@@ -48,7 +50,8 @@ export class Store implements Records {
           store.write(store.models.get(name), { CreatedOn: stamp, ModifiedOn: stamp, ...row }, true);
       }
     });
-    store.database.exec("PRAGMA foreign_keys = ON; PRAGMA journal_mode = TRUNCATE");
+    // Else the engine may look through all contacts for each picture.
+    store.database.exec("ANALYZE; PRAGMA foreign_keys = ON; PRAGMA journal_mode = TRUNCATE");
     return store;
   }
 
@@ -71,6 +74,7 @@ export class Store implements Records {
   }
 
   close(): void {
+    this.pages.clear();
     this.statements.clear();
     this.database.close();
   }
@@ -99,12 +103,14 @@ export class Store implements Records {
     const known = new Map<string, Set<string>>();
     for (const [table, column] of columns) known.set(table, (known.get(table) ?? new Set()).add(column));
     this.database.exec(tablesSql(models, known));
+    this.pages.clear();
     this.statements.clear();
     this.models = models;
   }
 
   select(query: Query, asker: Asker): Record<string, Value>[] {
-    const { sql, values, types } = selectSql(this.models, query, asker);
+    const page = this.pages.narrow(query, (all) => this.findAll(all, asker));
+    const { sql, values, types } = selectSql(this.models, page, asker);
     const names = Object.keys(query.columns);
     const rows = this.prepare(sql).raw(true).all(values) as Stored[][];
     return rows.map((row) => {
@@ -114,6 +120,14 @@ export class Store implements Records {
       });
       return result;
     });
+  }
+
+  /** The identifiers of all rows that a query finds, unless it finds some of them several times, or sums them up. */
+  private findAll(query: Query, asker: Asker): { key: string; read: () => string[] } | undefined {
+    if (!selectSql(this.models, query, asker).isEachOnce) return undefined;
+    const { sql, values } = selectSql(this.models, { ...query, columns: { Id: { path: "Id" } } }, asker);
+    const read = () => (this.prepare(sql).raw(true).all(values) as [string][]).map(([id]) => id);
+    return { key: JSON.stringify([sql, values]), read };
   }
 
   readFile(name: string, id: string, columnName: string): Uint8Array | undefined {
@@ -176,6 +190,7 @@ export class Store implements Records {
     } catch (error) {
       if (level > 0) this.database.exec(`ROLLBACK TO s${level}; RELEASE s${level}`);
       else if (this.database.inTransaction) this.database.exec("ROLLBACK");
+      this.pages.clear();
       throw error;
     } finally {
       this.depth--;
@@ -256,6 +271,7 @@ export class Store implements Records {
 
   /** Has the engine write, and tells a refused constraint in the server's words. */
   private guard<T>(write: () => T, explain: () => string | undefined): T {
+    this.pages.clear();
     try {
       return write();
     } catch (error) {

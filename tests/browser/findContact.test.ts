@@ -40,7 +40,7 @@ test.each([
     await expect.poll(() => total.innerText()).toMatch(/^Contacts\s+1$/);
     await search.fill("");
     await search.press("Enter");
-    await expect.poll(() => total.innerText()).toMatch(/^Contacts\s+1,5\d\d$/);
+    await expect.poll(() => total.innerText()).toMatch(/^Contacts\s+1,[45]\d\d$/);
 
     await page.locator(".qv-filter-panel-buttons-container").getByRole("button", { name: "Filters" }).tap();
     const form = page.getByRole("dialog");

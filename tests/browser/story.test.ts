@@ -174,14 +174,14 @@ test("where the records are at the server, those that the user has opened are th
   await shown('[data-item-marker="edit"]').first().waitFor();
   await arrive(page);
   await expect.poll(() => field("Job title").inputValue()).toBe("Odd-job man");
-  // Activities are kept with their contact, deals aren't.
-  for (const [detail, title, before] of [
-    ["Activities", "Count pallets", /^/],
-    ["Deals", "Sell pallets", /need to have the Internet connection/],
+  // Activities are kept with their contact; of its deals those are known that they name.
+  for (const [detail, title] of [
+    ["Activities", "Count pallets"],
+    ["Deals", "Sell pallets"],
   ] as const) {
     await page.getByText(detail, { exact: true }).filter({ visible: true }).tap();
     await arrive(page);
-    await shown(".x-base-page .x-list").getByText(before).first().waitFor();
+    await shown(".x-base-page .x-list").getByText(/^/).first().waitFor();
     await button(page, "Add").filter({ visible: true }).tap();
     await button(page, "Save").waitFor();
     await arrive(page);

@@ -86,7 +86,7 @@ const standard = {
     Order: {},
   },
   SyncOptions: {
-    ImportPageSize: 100,
+    ImportPageSize: 1000,
     PagesInImportTransaction: 5,
     SysSettingsImportConfig: ["DefaultCountry"],
     SysLookupsImportConfig: ["ActivityStatus", "ActivityCategory", "CommunicationType", "AccountType"],

@@ -40,9 +40,9 @@ export function makeActivities(
     const rows: Row[] = [];
     const turns = first.get(colleague) ?? [];
     for (let day = -235; day <= 60; day++) {
-      // A day begins with one of those whom people look at first.
-      const next = turns[(day + 240) % turns.length];
-      let sale = deals.find(({ person, isOpen }) => person === next && (isOpen || day <= -30));
+      // Every third day begins with one of those whom people look at first.
+      const next = day % 3 === 0 ? turns[(day / 3 + 240) % turns.length] : undefined;
+      let sale = next && deals.find(({ person, isOpen }) => person === next && (isOpen || day <= -30));
       let person = next;
       // The minutes since midnight at which the next thing can begin; on Mondays everybody meets first.
       let clock = (days.weekday(day) ? 8.5 : 10) * 60 + chance.between(0, 3) * 15;

@@ -302,6 +302,9 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   initializeQueryConfig() {
     this.callBase();
     this.getQueryConfig().addColumns(["Title", "StartDate", "DueDate", "Status"]);
+    // A diary goes on with the hours; of a customer one wants to know what was last.
+    const latestFirst = [{ column: "StartDate", orderType: Quovane.OrderTypes.DESC }];
+    if (this.isDetail()) this.getQueryConfig().setConfig({ orderByColumns: latestFirst });
   },
 
   // On the schedule, what is chosen for the list doesn't count.

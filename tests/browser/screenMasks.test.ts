@@ -105,12 +105,14 @@ test("notifications are text, stay until they are tapped, and tell who wants to 
   });
   const panel = page.locator(".x-notification-panel");
   const texts = () => panel.locator(".x-notification-item-message").allTextContents();
-  expect([await texts(), (await panel.boundingBox())?.y]).toEqual([["Ann <b>Lee</b>", "second", "third"], 0]);
+  const bar = () => page.locator(".x-navigation-panel").evaluate((element) => element.getBoundingClientRect().top);
+  const { y, height } = (await panel.boundingBox())!;
+  expect([await texts(), y, await bar()]).toEqual([["Ann <b>Lee</b>", "second", "third"], 0, height]);
   await panel.getByText("second").tap();
   await expect.poll(texts).toEqual(["Ann <b>Lee</b>", "third"]);
   await panel.getByRole("button", { name: "Close" }).last().tap();
   await panel.getByText("Ann").tap();
-  await expect.poll(() => panel.isVisible()).toBe(false);
+  await expect.poll(bar).toBe(0);
   expect(await heard.jsonValue()).toEqual(["tapped", "closed"]);
   await page.evaluate(() => (globalThis as Script).Quovane.Notification.show("again"));
   expect(await texts()).toEqual(["again"]);

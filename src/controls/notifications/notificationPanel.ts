@@ -1,10 +1,11 @@
+import { noteArrival } from "#screen/arrivals";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import { viewport } from "#screen/viewport";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
-/** Lies over the top of the screen while there is something in it; the newest comes last. */
+/** Takes the top of the screen while there is something in it, and the pages make room; the newest comes last. */
 @published("Quovane.controls.NotificationPanel", {
   also: ["Quovane.NotificationPanel"],
   type: "qvnotificationpanel",
@@ -17,6 +18,15 @@ export class NotificationPanel extends options(Container, {
   override initialize(): void {
     super.initialize();
     this.element.setAttribute("aria-live", "polite");
+    this.on("resize", (_panel, _width, height) => this.takeRoom(height));
+    this.on("hide", () => this.takeRoom(0));
+    this.own(() => this.takeRoom(0));
+  }
+
+  /** What lies under the fingers moves. */
+  private takeRoom(height: number): void {
+    viewport.element.setStyle("--notices", height);
+    noteArrival(document.body);
   }
 
   override onItemAdd(item: Component, index: number): void {

@@ -14,7 +14,8 @@ export async function signInAs(Quovane: Client, typed: Typed, answer: "yes" | "n
   const told: string[] = [];
   const showConfirmation = (question: Client) => {
     told.push("asked");
-    question[`${answer}Callback`]();
+    question[`${answer}Callback`]?.();
+    question.hideCallback();
   };
   Quovane.define("Quovane.MessageBox", { singleton: true, showConfirmation });
   Quovane.util.redirectToPage = (page: string, hash: string) => void told.push(`${page}#${hash}`);

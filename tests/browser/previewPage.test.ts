@@ -234,12 +234,13 @@ test("a new detail's record that is given up leaves nothing, and what is typed a
   expect(await writes()).toEqual([["update", "JobTitle"]]);
 });
 
-test("what is refused after the page was left comes back to be corrected", async () => {
+test("what is refused after the page was left comes back to be corrected, whichever message is read", async () => {
   await run("Quovane.GalleryProxy.answer = (finish) => { refuse = finish; }; 0");
   await field("Job title").fill("Nobody");
   await run("Quovane.Router.back() ?? 0");
   await settle();
   await run(`refuse(Quovane.Exception.create({ message: "No such job" })) ?? 0`);
+  await run(`Quovane.MessageBox.showMessage("The connection was lost") && 0`);
   await page.getByRole("button", { name: "OK" }).tap();
   await settle();
   expect([await page.locator(".x-edit-page").count(), await field("Job title").inputValue()]).toEqual([1, "Nobody"]);

@@ -2,6 +2,7 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { ODataDeleteConstraintException } from "#core/failures/exceptions";
+import { askUser } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import type { ProxyType } from "#core/vocabulary/enums";
 import { ActionIcons, ChangeModes, type PageType, PageTypes } from "#core/vocabulary/pages";
@@ -40,17 +41,9 @@ export class ActionDelete extends options(ActionBase, {
 }) {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
-    let isAnswered = false;
-    const answer = (isSure: boolean) => {
-      if (isAnswered) return;
-      isAnswered = true;
+    askUser({ message: text("Sys.MessageBox.Confirmation.ToDeleteRecord") }, (isSure) => {
       if (isSure) this.erase(record, actionData ?? {});
       else this.executionEnd(false);
-    };
-    messageBox.showConfirmation({
-      message: text("Sys.MessageBox.Confirmation.ToDeleteRecord"),
-      yesCallback: () => answer(true),
-      hideCallback: () => answer(false),
     });
   }
 

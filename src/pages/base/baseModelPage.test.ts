@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { NoInternetConnectionException } from "#core/failures/exceptions";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { ColumnTypes } from "#core/vocabulary/enums";
 import { ChangeModes, ViewModes } from "#core/vocabulary/pages";
@@ -34,7 +35,7 @@ override("Quovane.LookupCache", { load: (config: (typeof lookups)[0]) => void lo
 define("Quovane.MessageBox", {
   singleton: true,
   showMessage: () => {},
-  showException: (_exception: object, close?: () => void) => {
+  showException: (_exception: object, _callback: unknown, _ok: unknown, close?: () => void) => {
     steps.push("error");
     close?.();
   },
@@ -118,7 +119,7 @@ describe("launching", () => {
     define("Quovane.MessageBox", {
       singleton: true,
       showMessage: () => {},
-      showException: (_exception: object, close: () => void) => {
+      showException: (_exception: object, _callback: unknown, _ok: unknown, close: () => void) => {
         steps.push("error");
         if (isClosed) pageHistory.removeAll();
         close();
@@ -127,6 +128,16 @@ describe("launching", () => {
     lookups[0]?.failure({});
     await Promise.allSettled([launched]);
     expect(steps).toEqual(expected);
+  });
+
+  test("a page with two failures at once, whose messages go together, is left once", () => {
+    const page = openVisits();
+    const closing: (() => void)[] = [];
+    const showException = (...[, , , close]: [object, unknown, unknown, () => void]) => closing.push(close);
+    define("Quovane.MessageBox", { singleton: true, showException });
+    for (const _ of [1, 2]) page.defaultExceptionHandler(NoInternetConnectionException.create());
+    for (const close of closing) close();
+    expect(steps).toEqual(["back"]);
   });
 
   test.each(["success", "failure"] as const)(

@@ -58,6 +58,8 @@ export class BaseModelPage extends options(BasePage, {
   useCache?: boolean;
   /** What was allowed when the page's actions were chosen. */
   private shownChangeMode: number | undefined;
+  /** Several failures at once lead back once. */
+  private readonly departures = new Turns(this);
 
   /** The page's model; only bases have none. */
   get modelClass(): BaseModelClass {
@@ -111,11 +113,9 @@ export class BaseModelPage extends options(BasePage, {
 
   /** For a page that can't go on: it is left when the user has read why, unless it is by then. */
   defaultExceptionHandler(exception: Exception): void {
-    const turn = new Turns(this).begin();
-    messageBox.showException(
-      exception,
-      turn.only(() => router.back()),
-    );
+    const turn = this.departures.begin();
+    const leave = turn.only(() => router.back());
+    messageBox.showException(exception, null, null, leave);
   }
 
   // Launching

@@ -159,7 +159,7 @@ export class RecordSaving extends Base {
     if (exception instanceof AuthenticationException) {
       openAgain(saving);
       application.handleAuthenticationFailure({ showMessage: true });
-    } else if (exception) messageBox.showException(exception, () => openAgain(saving));
+    } else if (exception) messageBox.showException(exception, null, null, () => openAgain(saving));
     // What other pages show may have been saved, or may not.
     if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
     else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));

@@ -2,7 +2,7 @@ import { isInputTyped } from "#core/application/typedInput";
 import { AuthenticationException } from "#core/failures/exceptions";
 import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
+import { askUser } from "#core/services/messageBox";
 import { decode } from "#core/texts/json";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -74,14 +74,8 @@ export async function mayDropWork(): Promise<boolean> {
   const isMasked = mask.isMasked();
   // It would cover the question.
   if (isMasked) mask.hide({ force: true });
-  const isAgreed = await new Promise<boolean>((answer) =>
-    messageBoxService().showConfirmation({
-      message: text("Sys.MobileSettingsPage.ConfirmClearDB.Message"),
-      htmlEncode: false,
-      yesCallback: () => answer(true),
-      noCallback: () => answer(false),
-    }),
-  );
+  const message = text("Sys.MobileSettingsPage.ConfirmClearDB.Message");
+  const isAgreed = await new Promise<boolean>((answer) => askUser({ message, htmlEncode: false }, answer));
   if (isMasked) mask.showImmediately();
   return isAgreed;
 }

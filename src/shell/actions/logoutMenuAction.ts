@@ -1,6 +1,6 @@
 import { busyMask } from "#controls/masks/busyMask";
-import { messageBox } from "#controls/messages/messageBox";
 import { logger } from "#core/log/logger";
+import { askUser } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
@@ -23,15 +23,10 @@ import { dynamicLinkService } from "../services/dynamicLink";
 export class LogoutMenuAction extends BaseMenuAction {
   override execute(): void {
     this.executionStart();
-    messageBox.showConfirmation({
-      message: text("Sys.MobileSettingsPage.ConfirmClearDB.Message"),
-      htmlEncode: false,
-      yesCallback: () =>
-        erasePushToken(
-          () => void this.signOut(),
-          () => this.executionEnd(false),
-        ),
-      noCallback: () => this.executionEnd(false),
+    askUser({ message: text("Sys.MobileSettingsPage.ConfirmClearDB.Message"), htmlEncode: false }, (isAgreed) => {
+      const stay = () => this.executionEnd(false);
+      if (isAgreed) erasePushToken(() => void this.signOut(), stay);
+      else stay();
     });
     Analytics.trackEvent({ eventName: AnalyticsManagerEventNames.Tap, properties: { control: "menu-logout" } });
   }

@@ -8,5 +8,5 @@ import { BaseLauncher } from "./baseLauncher";
 export function tellFailedStart(exception: Exception): void {
   BaseLauncher.hideSplashscreen();
   busyMaskService().hide({ force: true });
-  messageBoxService().showException(exception, () => startup.redirectToLoginPage());
+  messageBoxService().showException(exception, null, null, () => startup.redirectToLoginPage());
 }

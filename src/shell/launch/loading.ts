@@ -1,6 +1,6 @@
 import { initLocalizableStrings } from "#core/dates/formats";
 import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
+import { askUser } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
@@ -124,17 +124,15 @@ export const loading = {
       busyMaskService().show();
       next();
     };
-    messageBoxService().showConfirmation({
-      message: text("Sys.AutoSynchronizationDialog.Message"),
-      yesCallback: () =>
-        synchronizeByPlatform({
-          useCachedSettings: false,
-          syncOptions: { restrictBackgroundMobileData: false },
-          checkIfSyncStarted: false,
-          finish: goOn,
-          redirect: () => this.redirectToMainPage(),
-        }),
-      noCallback: goOn,
+    askUser({ message: text("Sys.AutoSynchronizationDialog.Message") }, (isAgreed) => {
+      if (!isAgreed) return goOn();
+      synchronizeByPlatform({
+        useCachedSettings: false,
+        syncOptions: { restrictBackgroundMobileData: false },
+        checkIfSyncStarted: false,
+        finish: goOn,
+        redirect: () => this.redirectToMainPage(),
+      });
     });
   },
 

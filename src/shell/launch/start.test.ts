@@ -40,13 +40,13 @@ function ready(Quovane: any): Promise<void> {
   const fake = (name: string, operations: object) => Quovane.define(name, { singleton: true, ...operations });
   fake("Quovane.Viewport", { setActiveItem: ({ xclass }: any) => Quovane.tell(xclass), addCls: () => {} });
   fake("Quovane.MessageBox", {
-    showException(exception: any, closed?: () => void) {
+    showException(exception: any, _callback: unknown, _ok: unknown, closed?: () => void) {
       Quovane.tell(exception.getMessage());
       closed?.();
     },
-    showConfirmation({ message, noCallback }: any) {
+    showConfirmation({ message, hideCallback }: any) {
       Quovane.tell(message);
-      noCallback();
+      hideCallback();
     },
   });
   Quovane.PlatformInitializer.initialize("hybrid");

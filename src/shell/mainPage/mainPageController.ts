@@ -278,7 +278,7 @@ export class MainPageController
       return;
     }
     const page = pageNavigator.getLastPageController();
-    messageBox.showException(NoInternetConnectionException.create(), () => {
+    messageBox.showException(NoInternetConnectionException.create(), null, null, () => {
       // What lies above that page may have been waiting for its record.
       const isEmpty = page instanceof BaseRecordPage && !page.isRecordShown;
       if (isEmpty && page === pageNavigator.getLastPageController()) router.back();
@@ -296,7 +296,7 @@ export class MainPageController
     };
     const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
     const login = () => loginManager.login(config);
-    if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), login);
+    if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), null, login);
     else login();
   }
 }

@@ -4,6 +4,7 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { reloadPageWithDelay } from "#core/addresses/leaving";
 import type { Exception } from "#core/failures/exception";
+import { askUser } from "#core/services/messageBox";
 import { stringUtils } from "#core/texts/stringUtils";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -263,11 +264,9 @@ export class SettingsPage extends references(BaseSettingsPage, {
     const code = workplace?.get("Code");
     if (!code || code === currentUserInfo.workplaceCode) return;
     const ask = () =>
-      messageBox.showConfirmation({
-        message: text("Sys.WorkplaceChangeMessage"),
-        htmlEncode: false,
-        yesCallback: () => this.changeWorkplace(code),
-        noCallback: () => this.showWorkplace(),
+      askUser({ message: text("Sys.WorkplaceChangeMessage"), htmlEncode: false }, (isAgreed) => {
+        if (isAgreed) this.changeWorkplace(code);
+        else this.showWorkplace();
       });
     unlessSynchronizing(ask, () => this.showWorkplace());
   }
@@ -295,7 +294,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
       this.saveSysSettings(() => {
         busyMask.hide();
         const leave = () => core.redirectToLoginPage();
-        messageBox.showMessage(text("Sys.MobileSettingsPage.ClearDB.Message"), leave);
+        messageBox.showMessage(text("Sys.MobileSettingsPage.ClearDB.Message"), null, leave);
       }),
     );
   }

@@ -139,6 +139,8 @@ function validate(field: Field | undefined, isValid: boolean): boolean {
 
 async function awaitChange(): Promise<void> {
   const box = messageBox.showLockMessage(text("Sys.Certificate.PendingChangesMessage"));
+  const { message } = box;
   await new Promise<void>((done) => environment.setTimeout(done, changeTime));
-  box.hide();
+  // Another message may have taken its place.
+  if (box.message === message) box.hide();
 }

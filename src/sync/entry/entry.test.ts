@@ -68,7 +68,7 @@ beforeEach(() => {
   };
   const setMessage = (message: string) => heard.push(message);
   enter({ show, showImmediately: show, hide, setMessage, isMasked: () => masks > 0 }, ["Quovane.Mask"]);
-  const showException = (exception: Exception, closed?: () => void) => {
+  const showException = (exception: Exception, _callback: unknown, _ok: unknown, closed?: () => void) => {
     heard.push(`box: ${exception.getMessage()}`);
     closed?.();
   };

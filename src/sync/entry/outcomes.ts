@@ -58,7 +58,7 @@ export const {
     request: SyncRequest = latest(),
   ): void {
     const restart = () => callRedirect(text("Sys.Synchronization.RestartApplicationOnFailure.Label"), request);
-    messageBoxService().showException(exception, callRedirectAfterMessage ? restart : null);
+    messageBoxService().showException(exception, null, null, callRedirectAfterMessage ? restart : null);
     logger.error(exception, LogDestination.File);
     callFinish(request);
   },

@@ -136,7 +136,10 @@ test("what somebody has done stays with the device until another user has signed
   await client.signIn("ben");
   const answer = (name: string) =>
     client.call((Quovane: any, name: string) => {
-      const showConfirmation = (question: any) => question[name]();
+      const showConfirmation = (question: any) => {
+        question[name]?.();
+        question.hideCallback();
+      };
       Quovane.define("Quovane.MessageBox", { singleton: true, showConfirmation });
     }, name);
   await answer("noCallback");

@@ -74,6 +74,8 @@ test("a single action runs at once; several are offered, until their button or t
       "Copy",
       "Delete",
     ]);
+    const list = (await offer.locator(".x-list").boundingBox())!;
+    expect(list.y + list.height).toBeLessThan((await actionsButton().boundingBox())!.y);
   };
   await open();
   await actionsButton().tap();

@@ -11,6 +11,14 @@ export interface Company {
   makeFile(text: string): Uint8Array;
   readonly configuration: Configuration;
   readonly users: readonly User[];
+  /** Where maps show its addresses. */
+  readonly towns: readonly Town[];
+}
+
+export interface Town {
+  readonly name: string;
+  readonly latitude: number;
+  readonly longitude: number;
 }
 
 /** Who can sign in; contact, type and roles stand in the row of the same identifier in `SysAdminUnit`. */

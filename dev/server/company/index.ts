@@ -1,5 +1,6 @@
 import type { Company } from "./company";
 import { configuration } from "./configuration";
+import { countries } from "./data/countries";
 import { makeRows } from "./data/rows";
 import { makeFile } from "./files";
 import { models } from "./models";
@@ -12,4 +13,7 @@ export const company: Company = {
   rows: makeRows,
   makeFile,
   configuration,
+  towns: countries.flatMap(({ cities }) =>
+    cities.map(([name, latitude, longitude]) => ({ name, latitude, longitude })),
+  ),
 };

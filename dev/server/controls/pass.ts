@@ -1,5 +1,6 @@
 import { type Answer, type Incoming, json } from "../frame";
 import type { BusinessServer } from "../server";
+import { isOfMaps } from "../services/maps";
 import { Controls } from "./controls";
 
 const path = /^__dev\/(\w+)$/;
@@ -14,7 +15,8 @@ export async function pass(
   if (control) return run(controls, control, incoming);
   const entry = controls.requests.add(incoming);
   const unavailable = async () => ({ status: 503 });
-  const answered = await controls.rules.apply(incoming, switches.isUnavailable ? unavailable : answer);
+  const isUnavailable = switches.isUnavailable && !isOfMaps(incoming.address);
+  const answered = await controls.rules.apply(incoming, isUnavailable ? unavailable : answer);
   entry.status = answered === "cut" ? 0 : answered.status;
   return answered;
 }

@@ -2,6 +2,7 @@ import type { Route } from "../frame";
 import { dataService } from "./dataService";
 import { entityData } from "./entityData";
 import { images } from "./files";
+import { maps } from "./maps";
 import { mobileCode } from "./mobileCode";
 import { mobileData } from "./mobileData";
 import { signIn } from "./signIn";
@@ -11,6 +12,7 @@ import { system } from "./system";
 export const routes: readonly Route[] = [
   ...entityData,
   ...images,
+  ...maps,
   ...system,
   ...signIn,
   ...mobileCode,

@@ -138,6 +138,7 @@ export const smallCompany: Company = {
   ],
   makeFile: (text) => Buffer.from(text),
   rows: () => rows,
+  towns: [],
   users: [
     { id: id(901), name: "ann", culture: "en-GB" },
     { id: id(902), name: "ben", culture: "de-DE", refused: { Account: ["delete"] } },

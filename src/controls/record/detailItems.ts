@@ -83,7 +83,8 @@ export class ViewEmbeddedDetailLinkItem extends options(Container, {
   }
 }
 
-function textOf(record: BaseModel, column: string): unknown {
+/** A column as the user reads it. */
+export function textOf(record: BaseModel, column: string): unknown {
   const value = record.get(column);
   if (isRecord(value)) return value.getPrimaryDisplayColumnValue();
   const type = getRecordColumnConfigByPath(record, column)?.columnType;

@@ -155,7 +155,7 @@ const standard = {
 
 /** What the sales office has added, changed and thrown out. */
 const sales = {
-  CustomSchemas: ["MobileSalesDashboard", "MobileDealCarousel"],
+  CustomSchemas: ["MobileSalesDashboard", "MobileDealCarousel", "MobileAccountMap"],
   Modules: {
     Deal: { Group: "main", Model: "Deal", Position: 3, Title: "DealSectionTitle", IconV2: { ImageId: "DealSection" } },
     Contact: { IconV2: { ImageId: "ContactSection" } },

@@ -66,6 +66,8 @@ const texts: Readonly<Record<string, Words>> = {
     "Largest deal won, thousands | Größter Abschluss, Tausend | העסקה הגדולה, אלפים | Найбільша угода, тис.",
   DealCarouselTitle: "Next decisions | Nächste Entscheidungen | ההחלטות הבאות | Найближчі рішення",
   ShowDealTitle: "Show the deal | Verkaufschance anzeigen | הצגת העסקה | Показати угоду",
+  AccountMapTitle: "Accounts on the map | Firmen auf der Karte | לקוחות על המפה | Контрагенти на карті",
+  RouteTownPlaceholder: "Route through a town | Route durch einen Ort | מסלול בעיר | Маршрут містом",
   WonLabel: "Won | Gewonnen | זכיות | Виграно",
   NewLabel: "Begun | Begonnen | חדשות | Нові",
   TargetLabel: "Target | Ziel | יעד | План",

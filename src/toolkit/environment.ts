@@ -61,9 +61,9 @@ export interface Environment {
   fetch(address: string, request?: RequestInit): Promise<Response>;
   /**
    * Fetches a script and runs it in the page's global scope, after all that were asked for before it. Answers what it threw,
-   * if it did; it is an error when there is no such script.
+   * if it did; it is an error when there is no such script. For one that is `unordered` no other waits.
    */
-  loadScript(address: string): Promise<Thrown | undefined>;
+  loadScript(address: string, unordered?: boolean): Promise<Thrown | undefined>;
   /** Runs a text in the page's global scope, at once; answers what it threw. */
   runScript(text: string): Thrown | undefined;
   /** Passes on an error that nobody handles, as if it had been thrown at the top. */

@@ -16,10 +16,10 @@ export function reportError(report: (error: unknown) => void, error: unknown): v
   }
 }
 
-/** Fetches a script and runs it in the page's global scope; several are fetched together and run one after the other. */
-export function loadScript(address: string): Promise<Thrown | undefined> {
+/** Fetches a script and runs it in the page's global scope; ordered ones are fetched together and run one after the other. */
+export function loadScript(address: string, unordered = false): Promise<Thrown | undefined> {
   return new Promise((resolve, reject) => {
-    const script = Object.assign(document.createElement("script"), { src: address, async: false });
+    const script = Object.assign(document.createElement("script"), { src: address, async: unordered });
     const end = watch(script);
     script.onload = () => resolve(end());
     script.onerror = () => {

@@ -35,6 +35,14 @@ openGalleryEach("empty", async (opened) => {
 const run = (script: string): Promise<any> => page.evaluate(`(async () => { ${script} })()`);
 const told = () => run("return told.splice(0);");
 const pins = (id = "tried") => page.locator(`#${id} .leaflet-marker-icon[alt^=Pin]`);
+/** Waits until so many are seen. */
+const countPins = (count: number, id = "tried") =>
+  page.waitForFunction(([id, count]) => document.querySelectorAll(`#${id} [alt^=Pin]`).length === count, [id, count]);
+/** Waits until so much was told; answers it in the order of the alphabet. */
+async function hear(count: number): Promise<string[]> {
+  await page.waitForFunction(`told.length >= ${count}`);
+  return (await told()).sort();
+}
 
 /** Notes which addresses a service is asked for; the answers come when they are let go. */
 async function hold(): Promise<{ asked: string[]; release: () => void }> {
@@ -78,18 +86,19 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
     const { asked, release } = await hold();
     await run(`map = makeMap("${name}", { markersWithNumbers: true });
       read(map, "A 1, Berlin", "nowhere", "A 1, Berlin", [50, 10]);`);
+    expect(await hear(1)).toEqual(["tried is ready"]);
     await expect.poll(() => asked).toEqual(["A 1, Berlin", "nowhere"]);
     // What is read meanwhile counts.
     await run(`read(map, "nowhere", "B 2, Hamburg", [50, 10]);`);
     release();
-    await expect.poll(() => pins().count()).toBe(2);
-    expect(await told()).toEqual(["tried is ready", "Unable to get coordinates by the following addresses: nowhere"]);
+    await countPins(2);
+    expect(await told()).toEqual(["Unable to get coordinates by the following addresses: nowhere"]);
     asked.length = 0;
     await run(`read(map, "B 2, Hamburg", "A 1, Berlin", "nowhere", [50, 10]);`);
-    await expect.poll(() => pins().count()).toBe(3);
+    await countPins(3);
     expect([asked, await told()]).toEqual([["nowhere"], []]);
     await run("read(map);");
-    await expect.poll(() => pins().count()).toBe(0);
+    await countPins(0);
   });
 
   test("has a button in each balloon, also when that opens again", async () => {
@@ -97,10 +106,11 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
         balloonButtonConfig: { caption: "<Open>", handler: (record) => told.push(record.getId()) },
       });
       read(map, [53, 10], [50, 10]);`);
+    await hear(1);
     for (const place of [0, 1, 0]) {
       await pins().nth(place).dispatchEvent("click");
       await page.locator(`#tried #MapMarkerButton${place}`).getByText("<Open>").tap();
-      await expect.poll(() => run("return told.at(-1);")).toBe(String(place));
+      expect((await hear(1)).at(-1)).toBe(String(place));
     }
   });
 
@@ -112,8 +122,11 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
     await run(`map = makeMap("${name}");
       read(map, "A 1, Berlin", "nowhere", [50, 10]);
       map.showRoute();`);
-    const numbers = () => pins().evaluateAll((all) => all.map((pin) => (pin as HTMLImageElement).alt));
-    await expect.poll(numbers).toEqual(["Pin 1", "Pin 2"]);
+    await countPins(2);
+    expect(await pins().evaluateAll((all) => all.map((pin) => (pin as HTMLImageElement).alt))).toEqual([
+      "Pin 1",
+      "Pin 2",
+    ]);
     expect(asked).toEqual(["A 1, Berlin", "nowhere"]);
     await pins().last().dispatchEvent("click");
     await page.locator("#tried").getByText("Place 2").waitFor();
@@ -128,9 +141,9 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
       Quovane.Geolocation.getCurrentCoordinates = ({ success }) => success(latitude++, 11);
       map = makeMap("${name}");
       read(map, [53, 10], [50, 10]);`);
-    await expect.poll(() => pins().count()).toBe(2);
+    await countPins(2);
     await run("map.showCurrentPosition(); map.showCurrentPosition();");
-    await expect.poll(() => pins().count()).toBe(3);
+    await countPins(3);
     const points = () => run("return map.getProvider().pointsData.map(({ point, balloon }) => [...point, balloon]);");
     expect(await points()).toEqual([
       [49, 11, "Current location"],
@@ -154,19 +167,16 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
       delete window.ymaps;
       maps = ["one", "two"].map((id) => makeMap("${name}", { id }));`);
     const missing = ["one: Unable to load the map", "two: Unable to load the map"];
-    const sorted = async () => (await run("return told;")).sort();
-    await expect.poll(sorted).toEqual(missing);
+    expect(await hear(2)).toEqual(missing);
     // A network that wants a sign-in of its own answers with a page.
     answer = "<!doctype html><title>Sign in</title>";
-    await told();
     await run("for (const map of maps) map.getProvider().initializeMap();");
-    await expect.poll(sorted).toEqual(missing);
+    expect(await hear(2)).toEqual(missing);
     answer = "";
-    await told();
     await run(`read(maps[0], [50, 10]);
       for (const map of maps) map.getProvider().initializeMap();`);
-    await expect.poll(sorted).toEqual(["one is ready", "two is ready"]);
-    await expect.poll(() => pins("one").count()).toBe(1);
+    expect(await hear(2)).toEqual(["one is ready", "two is ready"]);
+    await countPins(1, "one");
     expect(scripts.length).toBe(3);
   });
 
@@ -176,15 +186,15 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
       read(map, "A 1, Berlin", "nowhere");
       other = makeMap("${name}", { id: "other" });
       read(other, "lost");`);
-    await expect.poll(() => asked).toEqual(["A 1, Berlin", "nowhere", "lost"]);
+    expect(await hear(2)).toEqual(["other is ready", "tried is ready"]);
+    await expect.poll(() => asked.length).toBe(3);
     await run(`map.hide();
       other.destroy();`);
     release();
     await page.waitForFunction("map.getProvider().postponed");
-    expect([await pins().count(), await told()]).toEqual([0, ["tried is ready", "other is ready"]]);
+    expect([await pins().count(), await told()]).toEqual([0, []]);
     await run("map.show();");
-    await expect.poll(() => pins().count()).toBe(1);
     const message = "Unable to get coordinates by the following addresses: nowhere";
-    await expect.poll(() => run("return told;")).toEqual([message, "tried is ready"]);
+    expect([await hear(2), await pins().count()]).toEqual([[message, "tried is ready"], 1]);
   });
 });

@@ -122,7 +122,7 @@ export class BaseMapsProvider extends options(Evented, {
       if (!this.isCalledBack()) endWaiting(address);
     };
     // A proxy's page in place of the script is no fault of ours: who waits finds that the service is missing.
-    ScriptLoader.load({ scripts: [address], ran: () => {}, success });
+    ScriptLoader.load({ scripts: [address], unordered: true, ran: () => {}, success });
   }
 
   /** Whether the service, whose script has come, says itself when it is ready. */

@@ -16,6 +16,8 @@ export interface ScriptsConfig extends Pick<Answers, "success" | "scope"> {
   ran?: ((script: string, thrown?: Thrown) => void) | null;
   /** The addresses are paths of stored files. */
   useAbsolutePath?: boolean;
+  /** They come from elsewhere, maybe late: the application's own don't wait for them. */
+  unordered?: boolean;
   /** No copy that the web view has kept is used. */
   disableCache?: boolean;
 }
@@ -50,7 +52,8 @@ const isWindows = () => "WinJS" in globalThis;
 
 /** On Windows the page can't reach stored files: their text is read. */
 async function loadScript(script: string, config: Partial<ScriptsConfig>): Promise<Thrown | undefined> {
-  if (!isWindows() || !config.useAbsolutePath) return environment.loadScript(addressOf(script, config));
+  if (!isWindows() || !config.useAbsolutePath)
+    return environment.loadScript(addressOf(script, config), config.unordered);
   return environment.runScript(await promised<string>((answers) => File.readToEnd({ name: script, ...answers })));
 }
 

@@ -35,31 +35,36 @@ if (Quovane.controller?.BasePage) {
         listeners: {
           providerinitialized: () => this.explain(null),
           providererror: (/** @type {any} */ _map, /** @type {any} */ exception) =>
-            this.explain(exception.getMessage()),
+            this.explain(exception.getMessage(), true),
         },
       });
+      this.explain(LocalizableStrings["Sys.DefaultMask.LoadingText"]);
       return this.map;
     },
     writeAddress(account) {
       const town = [account.get("PostalCode"), account.get("City")?.get("Name")].filter(Boolean).join(" ");
       return [account.get("Address"), town, account.get("Country")?.get("Name")].filter(Boolean).join(", ");
     },
-    /** Says why there is no map, and lets the user ask for it again. */
-    explain(message) {
+    /** Has the map's service loaded, which may take its time. */
+    startMap() {
+      if (!this.map) return;
+      this.explain(LocalizableStrings["Sys.DefaultMask.LoadingText"]);
+      this.map.getProvider().initializeMap();
+    },
+    /** Says why there is no map yet. */
+    explain(message, canRetry) {
       this.remove(this.reason);
+      const retry = {
+        ...{ xtype: "button", cls: "x-button-secondary" },
+        text: LocalizableStrings["Sys.RetryConnectPage.RetryButton.Caption"],
+        handler: () => this.startMap(),
+      };
       this.reason =
         message &&
         this.add({
           xtype: "container",
           ...{ centered: true, layout: { type: "vbox", align: "center" } },
-          items: [
-            { xtype: "label", text: message },
-            {
-              xtype: "button",
-              ...{ cls: "x-button-secondary", text: LocalizableStrings["Sys.RetryConnectPage.RetryButton.Caption"] },
-              handler: () => this.map.getProvider().initializeMap(),
-            },
-          ],
+          items: [{ xtype: "label", text: message, height: 36 }, ...(canRetry ? [retry] : [])],
         });
     },
   });
@@ -71,7 +76,13 @@ if (Quovane.controller?.BasePage) {
     launch() {
       this.initializeNavigationTitle();
       this.loadData();
+      Quovane.Application.on("online", "onOnline", this);
       return this.callBase();
+    },
+    /** Without a connection nothing new was drawn. */
+    onOnline() {
+      this.getView()?.startMap();
+      this.loadData();
     },
     loadData() {
       this.setMasked(true);
@@ -97,7 +108,7 @@ if (Quovane.controller?.BasePage) {
       if (this.isClosed()) return;
       const view = this.getView();
       const map = view.map ?? view.addMap();
-      const town = view.town.getValue();
+      const town = view.town.getRecord()?.getId();
       const own = { property: "Owner", value: Quovane.ValueMacros.CurrentUserContact, valueIsMacros: true };
       const inTown = { property: "City", value: town };
       const columns = ["Name", "Address", "PostalCode", "City", "Country", "Latitude", "Longitude"];

@@ -88,7 +88,7 @@ export class BaseMapsProvider extends options(Evented, {
   /** Who waits for those that it is asked for. */
   private readonly lookups = new Map<string, (() => void)[]>();
   /** Addresses of which the user knows that they weren't found. */
-  private told: readonly string[] = [];
+  private readonly told = new Set<string>();
   private readonly drawings = new Turns(this);
   private readonly positions = new Turns(this);
   /** The last drawing, while the map can't be seen. */
@@ -176,8 +176,13 @@ export class BaseMapsProvider extends options(Evented, {
   /** A map has no size while another page lies over its own, and none at all before its service is there. */
   private whenSeen(work: () => void): void {
     this.postponed = null;
-    if (this.isScriptLoaded() && this.isSeen()) work();
+    if (this.isReady() && this.isSeen()) work();
     else this.postponed = () => this.whenSeen(work);
+  }
+
+  /** Whether the service can draw; one whose script has come may still be bringing further ones. */
+  protected isReady(): boolean {
+    return this.isScriptLoaded();
   }
 
   private isSeen(): boolean {
@@ -226,14 +231,14 @@ export class BaseMapsProvider extends options(Evented, {
     }
   }
 
-  /** Puts the place of an address into its point, or the address among those that weren't found. */
+  /** Asks the service for an address, and puts its place into the point if there is one. */
   findPoint(_pointData: PointData, _callback: () => void, _scope?: unknown): void {}
 
-  /** Each address once, as long as it isn't found. */
+  /** All in one message, unless there is none that the user doesn't know of. */
   private tellNotFound(): void {
     const { notFoundAddresses: addresses, told } = this;
-    this.told = addresses;
-    if (addresses.every((address) => told.includes(address))) return;
+    if (addresses.every((address) => told.has(address))) return;
+    for (const address of addresses) told.add(address);
     messageBox.showMessage(text("Sys.Maps.NotFoundAddresses") + addresses.join(", "));
   }
 

@@ -70,6 +70,10 @@ export class YandexMapsProvider extends options(BaseMapsProvider, {
     else this.tellMissing();
   }
 
+  protected override isReady(): boolean {
+    return Boolean(service()?.Map);
+  }
+
   createMap(config: object): ServiceMap {
     const { latitude, longitude } = service().geolocation;
     const behaviors = ["scrollZoom", "drag", "multiTouch"];

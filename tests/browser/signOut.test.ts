@@ -28,15 +28,8 @@ async function begin(failing: readonly string[] = []): Promise<void> {
     replace("ApplicationUtils", "clearApplicationData");
     replace("MobileSettingsManager", "save");
     replace("LoginManager", "clearAuthData");
-    Quovane.define("Quovane.util.PushNotification", {
-      singleton: true,
-      tryEraseToken({ success, cancelCallback, scope }: Script) {
-        if (!failing.includes("tryEraseToken")) return success.call(scope);
-        Quovane.Mask.hide();
-        const answer = { yesCallback: () => success.call(scope), noCallback: () => cancelCallback.call(scope) };
-        Quovane.MessageBox.showConfirmation({ message: "Go on?", ...answer });
-      },
-    });
+    Quovane.Features.getIsEnabled = (code: string) => code === "UseMobilePushNotifications";
+    Quovane.util.isUrlReachable = ({ callback }: Script) => callback(!failing.includes("tryEraseToken"));
     Quovane.core.redirectToLoginPage = () => log("leave");
     Object.assign(Quovane.CurrentUserInfo, { serverUrl: "http://a", login: "ann", clientCertificateFilePath: "a.p12" });
     Object.assign(Quovane.CurrentUserInfo, { password: "secret", clientCertificatePassword: "pin" });
@@ -71,12 +64,18 @@ test("whoever says no stays, also when asked about notifications; else the scree
   await begin();
   await button("no").tap();
   expect(await steps()).toEqual(["end false"]);
+  for (const close of [
+    () => button("cancel").tap(),
+    () => page.evaluate("Quovane.MessageBox.getBox().hide(); void 0"),
+  ]) {
+    await begin(["tryEraseToken"]);
+    await button("yes").tap();
+    await page.getByText("You will still receive push notifications").waitFor();
+    await close();
+    await expect.poll(steps).toEqual(["end false"]);
+  }
   await begin(["tryEraseToken"]);
   await button("yes").tap();
-  await button("no").tap();
-  expect(await steps()).toEqual(["end false"]);
-  await begin(["tryEraseToken"]);
-  await button("yes").tap();
-  await button("yes").tap();
+  await button("logout").tap();
   await expect.poll(steps).toEqual(all);
 });

@@ -33,8 +33,7 @@ export interface Confirmation extends MessageConfig {
 
 type Callback = Handler | null | undefined;
 
-const primary = "x-button-primary-blue";
-const secondary = "x-button-secondary";
+const looks = { primary: "x-button-primary-blue", secondary: "x-button-secondary" };
 
 /** The one way to show a modal message, and the end of every failure that the user is to see. */
 class MessageBox extends Base {
@@ -106,11 +105,11 @@ class MessageBox extends Base {
 
   /** The caller may add options that the button doesn't set itself. */
   getOkButtonConfig(okConfig?: object | null): Made<Button> {
-    return fillUp(makeButton("ok", text("Sys.Exception.Message.OkButton"), primary), okConfig);
+    return fillUp(makeButton("ok", text("Sys.Exception.Message.OkButton"), "primary"), okConfig);
   }
 
   getSendReportButtonConfig(): Made<Button> {
-    return makeButton("sendreport", text("Sys.Exception.Message.ReportButton"), secondary);
+    return makeButton("sendreport", text("Sys.Exception.Message.ReportButton"), "secondary");
   }
 
   /** Asks a question that is answered by yes or no. */
@@ -124,8 +123,8 @@ class MessageBox extends Base {
     fillUp(shown, {
       title: text("Sys.MessageBox.Information"),
       buttons: [
-        makeButton("yes", yesText || text("Sys.MessageBox.Confirmation.Yes"), primary, "70px"),
-        makeButton("no", noText || text("Sys.MessageBox.Confirmation.No"), secondary, "70px"),
+        makeButton("yes", yesText || text("Sys.MessageBox.Confirmation.Yes"), "primary", "70px"),
+        makeButton("no", noText || text("Sys.MessageBox.Confirmation.No"), "secondary", "70px"),
       ],
       scope: this,
       fn(this: unknown, itemId: string) {
@@ -137,7 +136,7 @@ class MessageBox extends Base {
   }
 
   showMessage(message: string, callback?: Callback, hideCallback?: Callback, htmlEncode?: boolean): Box {
-    const buttons = [makeButton("ok", text("Sys.MessageBox.Message.Ok"), primary, "70px")];
+    const buttons = [makeButton("ok", text("Sys.MessageBox.Message.Ok"), "primary", "70px")];
     const fn = () => callback?.call(this);
     return this.show({ ...this.plain(message, htmlEncode), buttons, fn, scope: this }, hideCallback);
   }
@@ -161,7 +160,7 @@ class MessageBox extends Base {
       title: text("Sys.MessageBox.Message"),
       cls: "qv-message-box-with-image",
       items: [...(imageCls ? [image] : []), ...part(message, "message"), ...part(description, "description")],
-      buttons: [makeButton("ok", text("Sys.Exception.Message.OkButton"), primary, "70px")],
+      buttons: [makeButton("ok", text("Sys.Exception.Message.OkButton"), "primary", "70px")],
       showAnimation: null,
       hideAnimation: null,
     });
@@ -176,8 +175,9 @@ function onceHidden(box: Box, callback: Callback): void {
   if (typeof callback === "function") box.on("hide", () => run(callback, messageBox, [box]), null, { single: true });
 }
 
-function makeButton(itemId: string, caption: string, cls: string, minWidth?: string): Made<Button> {
-  const button = { xtype: "button", itemId, text: caption, cls, markerValue: itemId };
+/** A button that closes the box with its item id. */
+export function makeButton(itemId: string, caption: string, look: keyof typeof looks, minWidth?: string): Made<Button> {
+  const button = { xtype: "button", itemId, text: caption, cls: looks[look], markerValue: itemId };
   return minWidth ? { ...button, minWidth } : button;
 }
 

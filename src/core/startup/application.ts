@@ -15,7 +15,10 @@ export interface AuthenticationFailure {
   scope?: unknown;
 }
 
-/** Raises "pause", "resume", "online" and "offline" as the device tells them, and "authenticationfailed". */
+/**
+ * Raises "pause", "resume", "online" and "offline" as the device tells them, "authenticationfailed" and "signinleft", and
+ * "summoned" when a notification or a link calls the user: who answers false lets that wait.
+ */
 class Application extends Evented {
   /** For a native screen that covers the application a moment: the next pause and the resume after it stay silent. */
   suspendNextPauseEvent(): void {

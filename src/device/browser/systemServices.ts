@@ -1,3 +1,4 @@
+import { openUrl } from "#core/addresses/leaving";
 import { ConnectionTypes, NetworkConnectionType } from "#core/vocabulary/enums";
 import { type Answers, run } from "#toolkit/answer";
 import { type Definition, define } from "#toolkit/classes/define";
@@ -26,6 +27,20 @@ const managers: Record<string, Definition> = {
     onClick: nothing,
     onClear: nothing,
   },
+  "Quovane.nativeApi.WebKitCalendarManager": {
+    hasReadWritePermission: tell(false),
+    getCalendarOptions: () => ({}),
+    getCalendarsList: tell([]),
+    findEventWithOptions: tell(),
+    modifyEventWithOptions: tell(),
+    createEventWithOptions: tell(),
+  },
+  "Quovane.nativeApi.WebKitDynamicLinkManager": {
+    isSupported: () => false,
+    unsubscribeOpenEvent: nothing,
+    openInBrowser: (url: string) => openUrl(url, true),
+  },
+  "Quovane.WebKitAnalyticsManager": { trackEvent: tell() },
   "Quovane.WebKitNativeUtilsManager": {
     log,
     hasNetworkConnection: ({ failure, scope }: Answers) => run(failure, scope, []),

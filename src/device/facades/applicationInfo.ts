@@ -1,7 +1,7 @@
 import { Version } from "#core/values/version";
-import { appStoreService } from "#device/services/appStore";
 import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { AppStore } from "./appStore";
 import { staticFacade } from "./facade";
 
 interface AddressCheck extends Answers<[string]> {
@@ -104,7 +104,7 @@ export class ApplicationInfo extends staticFacade<Operations>({
     super.validateUrl({ ...config, timeout: config.timeout ?? addressTimeout });
   }
 
-  static checkAppStoreVersion(config: object): void {
-    appStoreService().checkForUpdate(config);
+  static checkAppStoreVersion(config: Answers<[boolean]>): void {
+    AppStore.checkForUpdate(config);
   }
 }

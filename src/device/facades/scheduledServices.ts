@@ -14,8 +14,8 @@ export interface TaskConfig extends Interval {
 }
 
 interface TaskSchedulerManager {
-  add(config: TaskConfig): void;
-  remove(config: Pick<TaskConfig, "name"> & Answers): void;
+  add(config?: Partial<TaskConfig>): void;
+  remove(config?: Partial<TaskConfig>): void;
 }
 
 /** Has the phone do something at intervals. */
@@ -31,17 +31,13 @@ export interface TrackingConfig extends Interval {
 }
 
 interface LocationServiceManager {
-  run(config: TrackingConfig): void;
-  stop(config: Answers): void;
+  run(config?: Partial<TrackingConfig>): void;
+  stop(config?: Answers): void;
 }
 
 /** Has the phone note at intervals where it is. */
 export const locationService = singleton(
-  class extends objectFacade<LocationServiceManager>({ calls: ["run", "stop"] }) {
-    override stop(config: Answers = {}): void {
-      super.stop(config);
-    }
-  },
+  class extends objectFacade<LocationServiceManager>({ calls: ["run", "stop"] }) {},
   "Quovane.nativeApi.LocationService",
   { also: ["Quovane.LocationService"] },
 );

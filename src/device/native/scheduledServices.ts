@@ -24,14 +24,15 @@ const isSupported = () => platform.isAndroid;
 define("Quovane.HybridTaskSchedulerManager", {
   singleton: true,
   isSupported,
-  add: (config: TaskConfig) => call("TaskScheduler", "add", config, [config.name, config.interval, config.params]),
-  remove: (config: TaskConfig) => call("TaskScheduler", "remove", config, [config.name]),
+  add: (config: Partial<TaskConfig> = {}) =>
+    call("TaskScheduler", "add", config, [config.name, config.interval, config.params]),
+  remove: (config: Partial<TaskConfig> = {}) => call("TaskScheduler", "remove", config, [config.name]),
 });
 
 define("Quovane.HybridLocationServiceManager", {
   singleton: true,
   isSupported,
-  run: (config: TrackingConfig) =>
+  run: (config: Partial<TrackingConfig> = {}) =>
     call("LocationService", "run", config, [config.interval, config.notificationCaption], true),
-  stop: (config: Answers) => call("LocationService", "stop", config, []),
+  stop: (config: Answers = {}) => call("LocationService", "stop", config, []),
 });

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "../../belowScreen";
+import { Exception } from "#core/failures/exception";
 import { platform } from "#core/platform/platform";
 import { application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
+import { Analytics } from "#device/facades/analytics";
 import { ApplicationInfo } from "#device/facades/applicationInfo";
+import { AppStore } from "#device/facades/appStore";
 import { localNotification } from "#device/facades/background";
+import { Calendar } from "#device/facades/calendar";
 import { ClientCertificateManager } from "#device/facades/clientCertificateManager";
 import { Connection } from "#device/facades/connection";
 import { DataRecovery, NativeServices, SocialSharing } from "#device/facades/nativeServices";
@@ -49,6 +53,8 @@ function start(name: keyof typeof phones): void {
 
 beforeEach(() => {
   useTexts();
+  // What fails here is no news for anybody.
+  vi.spyOn(Analytics, "trackEvent").mockImplementation(() => {});
   answers = {};
   start("Android");
 });
@@ -200,6 +206,28 @@ test("what both pages share of a run comes as a record or as JSON; one that can'
   expect(calls.at(-1)).toBe(`QVSyncService.run ${JSON.stringify([run.progressInfo, options])}`);
 });
 
+test("the phone's calendar fails for nobody but who makes one, and a store that can't be asked says so", async () => {
+  const ask = () =>
+    Promise.all([
+      new Promise((callback) => Calendar.hasReadWritePermission({ callback })),
+      new Promise((callback) => Calendar.getCalendarsList({ callback })),
+      promised((config) => Calendar.createCalendar({ name: "Visits", ...config })).catch((error) => error),
+      promised((config) => AppStore.checkForUpdate(config)).catch((error) => error.getMessage()),
+    ]);
+  answers = {
+    "QVCalendar.hasReadWritePermission": { value: true },
+    "QVCalendar.listCalendars": { value: [{ name: "Home" }] },
+    "QVCalendar.createCalendar": { value: 7 },
+    "QVAppStore.checkForUpdate": { value: true },
+  };
+  expect(await ask()).toEqual([true, [{ name: "Home" }], 7, true]);
+  for (const name of Object.keys(answers)) answers[name] = { failure: "broken" };
+  const refusal = 'Error while calling method "checkForUpdate" of plugin "QVAppStore": ';
+  expect(await ask()).toEqual([false, [], "broken", `${refusal}broken`]);
+  platformInitializer.initialize("webkit");
+  expect(await ask()).toEqual([false, [], expect.any(Exception), expect.stringContaining("not available")]);
+});
+
 test("a call begins when it is dialled and ends when the user is back", () => {
   const heard: string[] = [];
   const listeners = { callstarted: () => heard.push("started"), callfinished: () => heard.push("finished") };
@@ -241,5 +269,8 @@ test.each(["Android", "iOS"] as const)("what runs at intervals is for Android to
     "QVLocationService.stop",
   ];
   const services = calls.filter((call) => !call.startsWith("QVFileLogger"));
+  // Nothing has to be said.
+  for (const ask of ["add", "remove"] as const) taskScheduler[ask]();
+  locationService.run();
   expect([outcome.includes('{"code":7}'), services]).toEqual(system === "Android" ? [true, asked] : [false, []]);
 });

@@ -1,8 +1,7 @@
 import { platform } from "#core/platform/platform";
 import { run } from "#toolkit/answer";
 import { define } from "#toolkit/classes/define";
-import { environment } from "#toolkit/environment";
-import { callWebView, type WebViewService } from "./webView";
+import { callWebView, followWebView, type WebViewService } from "./webView";
 
 /** Calls that answer nothing: a phone that refuses them has nobody to tell. */
 function calls(service: WebViewService, ...actions: string[]): Record<string, () => void> {
@@ -44,8 +43,7 @@ function notifications(action: string, ...wanted: ("id" | "options")[]): (given?
 function notified(event: "click" | "clear"): (handler: Callback | Request) => void {
   return (handler) => {
     const { callback, scope } = typeof handler === "function" ? { callback: handler, scope: null } : handler;
-    const tell = (notification: unknown) => run(callback, scope, [notification]);
-    environment.callHost(tell, null, "QVLocalNotification", event, []);
+    followWebView("QVLocalNotification", event, (notification) => run(callback, scope, [notification]));
   };
 }
 

@@ -121,8 +121,12 @@ export function stepsBack(pages: LivePages, items: Items, isDualPage: boolean): 
 
 /** The way to a base page, which ends all others. */
 export function stepsToBasePage(items: Items, type: string, direction: Direction): Step[] {
+  return [["show", type, direction, { navigateForward: true }], ...stepsToNone(items)];
+}
+
+/** Ends all pages. */
+export function stepsToNone(items: Items): Step[] {
   return [
-    ["show", type, direction, { navigateForward: true }],
     ["closePages", items, true],
     ["removePagesFromCache", namesOf(items)],
   ];

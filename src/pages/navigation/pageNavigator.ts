@@ -21,6 +21,7 @@ import {
   stepsBack,
   stepsForward,
   stepsToBasePage,
+  stepsToNone,
 } from "./moves";
 import { type LivePage, type PageCacheItem, pageCache } from "./pageCache";
 import { PagePositions, pageHistory } from "./pageHistory";
@@ -67,6 +68,15 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
       this.finish();
       if (hasQueues()) queues.clear();
       this.take(stepsToBasePage(pageHistory.getAllItems(), type, options?.direction ?? "right"));
+    });
+  }
+
+  /** Closes all pages; the user is where the application starts. */
+  leaveAll(): void {
+    this.move(() => {
+      this.finish();
+      if (hasQueues()) queues.clear();
+      this.take(stepsToNone(pageHistory.getAllItems()));
     });
   }
 

@@ -5,6 +5,7 @@ import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { constants } from "#core/vocabulary/constants";
 import type { CardViewMode } from "#core/vocabulary/enums";
+import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
 import { hasInput } from "#data/models/userInput";
@@ -196,7 +197,9 @@ export class BaseRecordPage
         performanceCounter.stop(this.getLoadDataCounterKey());
         if (record) this.onLoadRecord(record);
         else {
-          const message = text("Sys.Exception.RecordNotFoundException");
+          // Notifications and links speak of records that the next synchronization will bring.
+          const isAwaited = !applicationUtils.isOnlineMode() && !this.isRecordShown;
+          const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
           this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
         }
       }),

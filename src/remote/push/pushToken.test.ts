@@ -5,8 +5,8 @@ import { builtInModels, systemModels } from "#data/models/systemModels";
 import { DuplicatesHistoryStore } from "#data/stores/duplicatesHistoryStore";
 import { systemData } from "#database/local/systemData";
 import { applicationStructureInitializer } from "#database/schema/systemTables";
+import { pushNotification } from "#device/facades/pushNotification";
 import { promised } from "#toolkit/answer";
-import { define } from "#toolkit/classes/define";
 import { company } from "../../../dev/server/company";
 import { connectServer } from "../../../tests/businessServer";
 import { connectDevice } from "../../../tests/localDevice";
@@ -40,7 +40,7 @@ test("the server knows by which token it reaches a user, until the user signs ou
   const erase = () => promised<void>((answers) => pushToken.eraseToken(answers));
   await erase();
   expect(requests()).toEqual([]);
-  define("Quovane.nativeApi.PushNotification", { singleton: true, getToken: () => "t1" });
+  pushNotification.lastToken = "t1";
 
   currentUserInfo.userId = ann;
   pushToken.saveToken("t1");
@@ -48,11 +48,10 @@ test("the server knows by which token it reaches a user, until the user signs ou
   await expect.poll(() => systemData.getValue("PushNotificationToken")).toBe("t1");
   expect(await rows()).toEqual([ann]);
 
+  // Somebody else takes the phone.
   currentUserInfo.userId = ben;
-  await systemData.setValue("PushNotificationToken", "t0");
   pushToken.saveToken("t1");
-  await expect.poll(() => systemData.getValue("PushNotificationToken")).toBe("t1");
-  expect(await rows()).toEqual([ben]);
+  await expect.poll(rows).toEqual([ben]);
 
   const { length } = requests();
   pushToken.saveToken("t1");
@@ -62,6 +61,8 @@ test("the server knows by which token it reaches a user, until the user signs ou
   server.server.controls.rights({ model: "PushNotificationToken", read: false });
   await expect(erase()).rejects.toBeInstanceOf(ODataSecurityException);
   server.server.controls.rights({ model: "PushNotificationToken", read: true });
+  // The push service hasn't told the token since the page was loaded.
+  pushNotification.lastToken = null;
   await erase();
   expect(await rows()).toEqual([]);
   pushToken.saveToken("t1");

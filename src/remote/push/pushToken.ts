@@ -7,13 +7,15 @@ import { builtInModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { systemData } from "#database/local/systemData";
-import { pushNotificationService } from "#remote/services/pushNotification";
+import { pushNotification } from "#device/facades/pushNotification";
 import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer";
 
 const model = builtInModels.PushNotificationToken;
 const modelName = model.getName();
 const { Firebase: Service } = PushNotificationService;
 const proxyType = ProxyType.Online;
+/** The device keeps here for whom the server knows its token. */
+const userDataKey = "PushNotificationTokenUser";
 
 interface TokenConfig {
   token: string;
@@ -49,6 +51,12 @@ let registered = Promise.resolve();
 async function add({ token, sysAdminUnitId }: TokenConfig): Promise<void> {
   const record = model.create({ Token: token, SysAdminUnit: sysAdminUnitId, Service }) as BaseModel;
   await save(record, ["Token", "SysAdminUnit", "Service"]);
+  await keep(token, sysAdminUnitId);
+}
+
+/** Notes that the server knows the token as that of a user. */
+async function keep(token: string, userId: unknown): Promise<void> {
+  await systemData.setValue(userDataKey, userId);
   await systemData.setValue(pushToken.TokenDataKey, token);
 }
 
@@ -64,12 +72,13 @@ async function move(rows: readonly BaseModel[], sysAdminUnitId: unknown): Promis
 }
 
 async function register(token: string): Promise<void> {
-  if ((await systemData.getValue(pushToken.TokenDataKey)) === token) return;
-  const rows = await readTokens({ token });
   const { userId } = currentUserInfo;
+  const isKept = (await systemData.getValue(pushToken.TokenDataKey)) === token;
+  if (isKept && (await systemData.getValue(userDataKey)) === userId) return;
+  const rows = await readTokens({ token });
   if (rows.length === 0) return add({ token, sysAdminUnitId: userId });
   await move(rows, userId);
-  await systemData.setValue(pushToken.TokenDataKey, token);
+  await keep(token, userId);
 }
 
 /** Tells the server by which token its notifications reach the user on this device. Scripts find all this on the model. */
@@ -96,14 +105,18 @@ export const pushToken = {
   /** Before the user signs out: from then on the device hears of nothing that is meant for the user. */
   eraseToken(config: Answers): void {
     answer(config, async () => {
-      const token = pushNotificationService().getToken();
-      if (!token) return [];
+      await registered;
+      // This page may not have heard of the token by which the server reaches the device.
+      const known = [pushNotification.getToken(), await systemData.getValue(pushToken.TokenDataKey)];
+      const tokens = [...new Set(known)].filter((token) => typeof token === "string" && token !== "") as string[];
+      if (tokens.length === 0) return [];
       const queryConfig = () => QueryConfig.create({ modelName, autoSetProxy: false });
       const erase = (row: BaseModel) => {
         row.setProxyType(proxyType);
         return promised((answers) => row.erase({ queryConfig: queryConfig(), isCancelable: false, ...answers }));
       };
-      const rows = await readTokens({ token, sysAdminUnitId: currentUserInfo.userId });
+      const { userId: sysAdminUnitId } = currentUserInfo;
+      const rows = (await Promise.all(tokens.map((token) => readTokens({ token, sysAdminUnitId })))).flat();
       // Whoever doesn't sign out after all is registered anew.
       await systemData.setValue(pushToken.TokenDataKey, "");
       await Promise.all(rows.map(erase));

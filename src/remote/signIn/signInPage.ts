@@ -1,5 +1,6 @@
 import { addController, removeController } from "#core/application/pageOpening";
 import { viewportService } from "#core/services/viewport";
+import { application } from "#core/startup/application";
 import { NativeStatusBarStyle } from "#core/vocabulary/enums";
 import { statusBarManager } from "#device/facades/statusBarManager";
 
@@ -32,6 +33,7 @@ export class SignInPage {
     const { view, viewBelow } = this;
     this.view = this.viewBelow = null;
     if (!view || !viewBelow) return;
+    application.fire("signinleft");
     const end = () => {
       if (!leaving.delete(this.name)) return;
       (view as { destroy(): void }).destroy();

@@ -7,6 +7,7 @@ import { AnalyticsManagerEventNames } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { Analytics } from "#device/facades/analytics";
+import { DynamicLink } from "#device/facades/dynamicLink";
 import { syncService } from "#device/facades/syncService";
 import { BaseMenuAction } from "#pages/actions/menuActions";
 import { loginManager } from "#remote/signIn/loginManager";
@@ -16,7 +17,6 @@ import { isSilence, type PromiseAnswers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { core } from "../launch/core";
 import { erasePushToken } from "../pushToken";
-import { dynamicLinkService } from "../services/dynamicLink";
 
 /** Signs the user out and leaves nothing of them on the device but the server's address. */
 @published("Quovane.core.action.LogoutMenuAction", { also: ["Quovane.LogoutMenuAction"] })
@@ -47,7 +47,7 @@ export class LogoutMenuAction extends BaseMenuAction {
       mobileSettingsManager.save({ data, ...answers, success: () => success() }),
     );
     await attempt((answers) => loginManager.clearAuthData({ filePath, password, ...answers }));
-    if (features.getIsEnabled("UseMobileDynamicLink")) dynamicLinkService().unsubscribeFromEvents();
+    if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.unsubscribeFromEvents();
     busyMask.hide();
     core.redirectToLoginPage();
     this.executionEnd(true);

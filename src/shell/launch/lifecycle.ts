@@ -13,9 +13,9 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import { modelCacheService } from "#data/services/modelCache";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { Analytics } from "#device/facades/analytics";
+import { AppStore } from "#device/facades/appStore";
 import { Connection } from "#device/facades/connection";
 import { syncService } from "#device/facades/syncService";
-import { appStoreService } from "#device/services/appStore";
 import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
 import { AppUpdateManager } from "#structure/revision/updateManager";
@@ -115,10 +115,10 @@ export const lifecycle = {
         message: text(`${name}.Message`),
         yesText: text(`${name}.YesButtonCaption`),
         noText: text(`${name}.NoButtonCaption`),
-        yesCallback: () => appStoreService().openAppStore(),
+        yesCallback: () => AppStore.openAppStore(),
       });
     environment.setTimeout(
-      () => appStoreService().checkForUpdate({ success: (isThere) => isThere && ask(), failure: () => {} }),
+      () => AppStore.checkForUpdate({ success: (isThere) => isThere && ask(), failure: () => {} }),
       storeCheckDelay,
     );
   },

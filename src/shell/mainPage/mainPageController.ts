@@ -10,16 +10,18 @@ import { text } from "#core/texts/texts";
 import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { mobileProfileManager } from "#database/local/profileManager";
+import { DynamicLink } from "#device/facades/dynamicLink";
+import { pushNotification } from "#device/facades/pushNotification";
 import { router } from "#device/router/router";
 import type { RouteConfig } from "#device/router/routerManager";
 import type { AbstractAction } from "#pages/actions/action";
 import { canLeave } from "#pages/navigation/leaving";
 import { type PageClasses, pageCache } from "#pages/navigation/pageCache";
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { requestManager } from "#remote/requests/requestManager";
-import { pushNotificationService } from "#remote/services/pushNotification";
 import { loginManager } from "#remote/signIn/loginManager";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
@@ -30,11 +32,11 @@ import { syncLogPage } from "#sync/entry/outcomes";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { deepMerge } from "#toolkit/objects";
-import { dynamicLinkService } from "../services/dynamicLink";
 import { readAllAnew } from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
+import { SummonsKeeper } from "./summons";
 
 /** A synchronization with conflicts has set it before the application started anew. */
 const conflictsKey = "showSyncConflicts";
@@ -53,6 +55,7 @@ export class MainPageController
 {
   /** The page whose scripts are being loaded. Who opens another one, or goes back, wants it no more. */
   private awaited: PageSettings | null = null;
+  private readonly summons = new SummonsKeeper(this);
 
   override init(): void {
     super.init();
@@ -73,8 +76,8 @@ export class MainPageController
 
   initializeMainPage(): void {
     this.getView()?.getMenuList().on("select", this.onListSelect, this);
-    if (features.getIsEnabled("UseMobilePushNotifications")) pushNotificationService().initialize();
-    if (features.getIsEnabled("UseMobileDynamicLink")) dynamicLinkService().initialize();
+    if (features.getIsEnabled("UseMobilePushNotifications")) pushNotification.initialize();
+    if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.initialize();
   }
 
   /** The start: the menu opens, and nothing else until the user chooses. */
@@ -83,7 +86,23 @@ export class MainPageController
     if (view.cardIsEmpty !== null) return;
     view.setConfig({ cardIsEmpty: true });
     view.toggleMenu();
+    this.summons.resume();
     this.checkSyncConflicts();
+  }
+
+  /** Back at the start, from a page that was opened before any section was chosen. */
+  returnToStart(): void {
+    pageNavigator.leaveAll();
+    this.showMenuAlone();
+  }
+
+  private showMenuAlone(): void {
+    const view = this.getView();
+    if (!view) return;
+    view.deselectMenu();
+    view.getCard().setActiveItem(null);
+    view.setConfig({ cardIsEmpty: true });
+    router.route("menu", view, [], { offset: -1 });
   }
 
   getViewMode(): ViewMode {
@@ -127,14 +146,32 @@ export class MainPageController
       logger.error(InvalidParameterException.create({ parameter: needed }));
       return;
     }
-    const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...this.getOffset(config) };
-    router.route(hasClasses ? "page" : "record", this, [config], routeConfig);
+    const open = () => {
+      this.layStart(config);
+      const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...this.getOffset(config) };
+      router.route(hasClasses ? "page" : "record", this, [config], routeConfig);
+    };
+    // The script of a notification or a link opens it: the user has chosen neither to leave a page nor to lose anything.
+    if (!this.summons.latest || canLeave(this.getPagesLeftFor(config), open)) open();
+  }
+
+  /** The pages that end when this one opens. */
+  private getPagesLeftFor({ isStartPage, isStartRecord }: PageConfig): PageHistoryItem[] {
+    if (isStartPage === true) return pageNavigator.getAllHistoryItems();
+    return isStartRecord === true ? pageNavigator.getChildrenHistoryItems() : [];
+  }
+
+  /** Before the user has chosen a section, the way back from a page leads to the menu. */
+  private layStart({ isStartPage }: PageConfig): void {
+    const history = router.Manager?.history;
+    const isFirst = history?.getLength() === 0 || (history?.getLength() === 1 && history.getCurrentState()?.ignoreBack);
+    if (isFirst && isStartPage !== true) router.route("start", this, [], { skipLoading: true });
   }
 
   /** The router leaves as many places behind as the navigator closes pages. */
-  private getOffset({ isStartPage, isStartRecord }: PageConfig): Pick<RouteConfig, "offset"> | null {
-    if (isStartPage === true) return { offset: -1 };
-    return isStartRecord === true ? { offset: pageNavigator.getChildrenHistoryItems().length } : null;
+  private getOffset(config: PageConfig): Pick<RouteConfig, "offset"> | null {
+    if (config.isStartPage === true) return { offset: -1 };
+    return config.isStartRecord === true ? { offset: this.getPagesLeftFor(config).length } : null;
   }
 
   /** Opens a page that is known by its classes. */
@@ -186,12 +223,8 @@ export class MainPageController
     this.setAwaited(null);
     // Who opened it may have covered the screen until it comes.
     busyMask.hide({ force: true });
-    const view = this.getView();
-    view?.deselectMenu();
-    if (view && !view.hasChildElements()) {
-      view.setConfig({ cardIsEmpty: true });
-      router.route("menu", view, [], { offset: -1 });
-    }
+    this.getView()?.deselectMenu();
+    if (!this.getView()?.hasChildElements()) this.showMenuAlone();
     messageBox.showException(exception);
   }
 
@@ -288,6 +321,7 @@ export class MainPageController
   /** Has the user sign in anew. */
   onAuthenticationFailed(_application: unknown, given?: AuthenticationFailure | null): void {
     busyMask.hide({ force: true });
+    this.summons.keepForReload();
     const { showMessage, ...answers } = given ?? {};
     const success = () => {
       if (!hasInput()) reloadPage();

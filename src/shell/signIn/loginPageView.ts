@@ -1,5 +1,6 @@
 import { DropDownList } from "#controls/list/dropDownList";
 import { ColumnSet } from "#controls/record/columnSet";
+import { buildSettings } from "#core/startup/buildSettings";
 import { text } from "#core/texts/texts";
 import { systemModels } from "#data/models/systemModels";
 import { BasePageView } from "#pages/base/basePageView";
@@ -11,7 +12,6 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
 import { Store } from "#toolkit/records/store";
-import { buildSettings } from "./buildSettings";
 import { logo } from "./logo";
 
 /** The first page that a user sees: which server is theirs? Raises "serverrecordselected" (record). */

@@ -1,3 +1,4 @@
+import { buildSettings } from "#core/startup/buildSettings";
 import type { WriteConfig } from "#data/models/savedRecord";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -5,7 +6,6 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { isSilence, promised } from "#toolkit/answer";
 import { Store } from "#toolkit/records/store";
 import { formatText } from "#toolkit/text/format";
-import { buildSettings } from "./buildSettings";
 
 const model = systemModels.SysMobileServer;
 

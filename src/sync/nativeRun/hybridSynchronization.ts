@@ -1,4 +1,5 @@
 import type { Exception } from "#core/failures/exception";
+import { PluginException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { callPlugin, plugin } from "#device/plugins/bridge";
@@ -84,5 +85,18 @@ export class HybridSynchronization extends Base {
   }
 }
 
+/** What a native side alone can do. */
+const refusals = ["import", "export", "syncApp", "importEntity", "importFeatures", "syncMetadata"].map((method) => {
+  const refuse = () => {
+    throw PluginException.create({ className: "Synchronization", method, message: "not available on this platform" });
+  };
+  return [method, refuse];
+});
+
 /** In a browser nothing is kept natively, and so nothing of a profile has to be fetched for that. */
-define("Quovane.nativeApi.WebKitSynchronization", { singleton: true, importProfile: async () => undefined });
+define("Quovane.nativeApi.WebKitSynchronization", {
+  singleton: true,
+  importProfile: async () => undefined,
+  stop: () => {},
+  ...Object.fromEntries(refusals),
+});

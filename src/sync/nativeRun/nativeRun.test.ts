@@ -83,6 +83,14 @@ test("whoever isn't signed in any more is asked to sign in, and the caller hears
   expect(asked).toHaveBeenCalledOnce();
 });
 
+test("a browser has no native side, and the caller hears so", async () => {
+  platformInitializer.initialize("webkit");
+  NativeSynchronization.export({ failure: (exception) => heard.push(exception.method) });
+  NativeSynchronization.stop("app");
+  await NativeSynchronization.importFeatures().catch((exception) => heard.push(exception.method));
+  expect(heard).toEqual(["export", "importFeatures"]);
+});
+
 test("the import of one model gets its filter in the data service's words", () => {
   const filters = Filter.create({ property: "Name", value: "Ann" });
   void NativeSynchronization.importEntity({ modelName: "Contact", collectImportData: true, filters, success: 1 });

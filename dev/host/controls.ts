@@ -3,11 +3,15 @@ import { dirname, join } from "node:path";
 import { password } from "../server/servers";
 import { businessServer } from "./businessServer";
 import type { Device, LoggedCall, SetAnswer } from "./device";
+import type { ApplicationState } from "./protocol";
+import { show } from "./services/application";
+import { tellOfOpened } from "./services/callsFromOutside";
 import { databaseFile, openDatabase, releaseDatabase } from "./services/database";
 import { forgetKeys, noteOf } from "./services/keyStore";
 import { schedule } from "./services/recorded";
 import { backgroundOf, type RunOptions } from "./services/syncService";
 import { defaults, type Settings } from "./settings";
+import { addNewcomer, type Topic, topicsOf } from "./topics";
 
 const kept = ["persistent", "temporary"];
 const copyOf = ({ folder }: Pick<Device, "folder">) => join(folder, "snapshot");
@@ -68,9 +72,36 @@ export class Controls {
     Object.assign(this.phone.settings.location, reading);
   }
 
-  /** Has the time come for the scheduled synchronization. */
-  task(): void {
-    const run = this.phone.state.get(schedule) as RunOptions | undefined;
+  /** Has the user come to the application, leave it for the phone's home screen, or close it. */
+  application(state: ApplicationState): void {
+    show(this.phone, state);
+  }
+
+  /** Has the user open a notification with these data. */
+  push(data: Record<string, unknown>): void {
+    show(this.phone, "open");
+    tellOfOpened(this.phone, "QVPush", "notificationOpen", { tap: true, ...data });
+  }
+
+  /** Has the user open a link that leads into the application. */
+  link(data: Record<string, unknown>): void {
+    show(this.phone, "open");
+    tellOfOpened(this.phone, "QVLinks", "openEvent", data);
+  }
+
+  /** Records of which a notification or a link can speak. */
+  topics(): Topic[] {
+    return topicsOf(this.phone);
+  }
+
+  /** Has the office add the one that the phone doesn't know yet. */
+  newcomer(): void {
+    addNewcomer(this.phone);
+  }
+
+  /** Has the time come for the scheduled synchronization, or for another one where none is scheduled. */
+  task(other?: RunOptions): void {
+    const run = (this.phone.state.get(schedule) as RunOptions | undefined) ?? other;
     if (!run) throw new Error("The device has no scheduled task");
     backgroundOf(this.phone).run(null, run);
   }

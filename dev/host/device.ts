@@ -72,6 +72,8 @@ export class Device {
     removeRemains(this);
     const page = new Page(this, name, send);
     this.pages.add(page);
+    // It begins with the application open.
+    if (name === "Shell") this.settings.isActive = true;
     for (const greet of this.arrivals) greet(page);
     return page;
   }
@@ -82,15 +84,17 @@ export class Device {
     return this.state.get(service) as T;
   }
 
-  /** Raises a device event in every page. */
+  /** Raises a device event in every page. What runs in the background has no back button. */
   event(name: string): void {
     if (name === "pause" || name === "resume") this.settings.isActive = name === "resume";
-    for (const page of this.pages) page.send({ event: name });
+    for (const page of this.pages) {
+      if (name !== "backbutton" || page.name !== "SyncServicePage") page.send({ event: name });
+    }
   }
 
-  /** Answers the open calls of an action once more. */
-  emit(service: string, action: string, value: unknown): void {
-    for (const page of this.pages) page.emit(service, action, value);
+  /** Answers the open calls of an action once more; answers whether there are any. */
+  emit(service: string, action: string, value: unknown): boolean {
+    return [...this.pages].filter((page) => page.emit(service, action, value)).length > 0;
   }
 
   /** Calls an operation of a service's global object in every page. */
@@ -177,10 +181,16 @@ export class Page {
     }
   }
 
-  /** Answers a repeated call once more. */
-  emit(service: string, action: string, value: unknown): void {
+  /** Answers a repeated call once more; answers whether there is one. */
+  emit(service: string, action: string, value: unknown): boolean {
     const id = this.repeated.get(`${service}.${action}`);
     if (id !== undefined) this.send({ id, value, more: true });
+    return id !== undefined;
+  }
+
+  /** Nobody waits for further answers to a call. */
+  forget(service: string, action: string): void {
+    this.repeated.delete(`${service}.${action}`);
   }
 
   /** Has something given back when the page goes. */

@@ -15,9 +15,14 @@ export type ToPage =
   | { signIn: SignInPage | null }
   /** To the shell page: what goes on in the background, or that nothing does any more. */
   | { background: BackgroundPage | null }
+  /** To the shell page: where the user is. */
+  | { application: ApplicationState }
   | { reload: true }
   /** The script context is to end at once. */
   | { kill: true };
+
+/** The user has it before them, has left it for the phone's home screen, or has closed it. */
+export type ApplicationState = "open" | "left" | "closed";
 
 /** The page that synchronizes in the background, with what a notification says of it; none without a caption. */
 export interface BackgroundPage {

@@ -1,22 +1,37 @@
-import type { Controls } from "../controls";
+import type { ApplicationState } from "../protocol";
+import type { Topic } from "../topics";
+import { use } from "./use";
 
-/** Uses one of the device's controls. */
-export async function use<Name extends keyof Controls>(
+/** What the panel does to the phone beside it, and hears of it. */
+export interface Screen {
+  pressBack(): void;
+  notify(title: string, message: string, open: () => void): void;
+  follow(hear: (state: ApplicationState) => void): void;
+}
+
+function make<Name extends keyof HTMLElementTagNameMap>(
   name: Name,
-  ...args: Parameters<Controls[Name]>
-): Promise<ReturnType<Controls[Name]>> {
-  const answer = await fetch(`controls/${name}`, { method: "POST", body: JSON.stringify(args) });
-  if (!answer.ok) throw new Error(await answer.text());
-  return answer.json();
+  properties: Partial<HTMLElementTagNameMap[Name]>,
+  ...content: (Node | string)[]
+): HTMLElementTagNameMap[Name] {
+  const element = Object.assign(document.createElement(name), properties);
+  element.append(...content);
+  return element;
 }
 
 /** A part of the panel: what can be done to the phone, and what comes of it. */
 function part(title: string, hint: string, ...controls: Element[]): HTMLElement {
-  const section = document.createElement("section");
-  const heading = Object.assign(document.createElement("h2"), { textContent: title });
-  const text = Object.assign(document.createElement("p"), { textContent: hint });
-  section.append(heading, ...controls, text);
-  return section;
+  return make("section", {}, make("h2", {}, title), ...controls, make("p", {}, hint));
+}
+
+const row = (...content: Element[]) => make("div", { className: "row" }, ...content);
+const button = (title: string, onclick: () => unknown) => make("button", { type: "button", onclick }, title);
+
+/** A choice with its name before it. */
+function choice<Value>(title: string, options: Readonly<Record<string, Value>>, choose: (value: Value) => void) {
+  const select = make("select", {}, ...Object.keys(options).map((name) => make("option", {}, name)));
+  select.addEventListener("change", () => choose(options[select.value] as Value));
+  return make("label", { className: "choice" }, title, select);
 }
 
 function connection(): Element {
@@ -38,12 +53,94 @@ function connection(): Element {
   return part("Connection", hint, toggle);
 }
 
-/** What stands beside the phone, from the top; further controls join here. */
-const parts = [connection];
+function application(screen: Screen): Element {
+  let state: ApplicationState = "open";
+  const back = button("Back", () => screen.pressBack());
+  const leave = button("", () => use("application", state === "open" ? "left" : "open"));
+  const close = button("Close", () => use("application", "closed"));
+  screen.follow((now) => {
+    state = now;
+    leave.textContent = { open: "Leave", left: "Return", closed: "Open" }[now];
+    back.disabled = now !== "open";
+    close.disabled = now === "closed";
+  });
+  return part("Application", "What it does in the background goes on without it.", row(back, leave, close));
+}
 
-export function makePanel(): HTMLElement {
+/** What the company has to say of a record. */
+const news: Readonly<Record<string, string>> = {
+  Contact: "Asks you to call back",
+  Account: "Has sent an order",
+  Deal: "The customer has answered",
+};
+
+function messages(screen: Screen): Element {
+  let topics: readonly Topic[] = [];
+  const select = make("select", { ariaLabel: "Record" });
+  const hint = "Either opens the record. Who is new at the office comes to the phone when it synchronizes.";
+  const read = async () => {
+    const chosen = select.selectedIndex;
+    topics = await use("topics");
+    const titles = topics.map(({ name, isNew }) => (isNew ? `New: ${name}` : name));
+    select.replaceChildren(...titles.map((title) => make("option", {}, title)));
+    select.selectedIndex = Math.max(chosen, 0);
+  };
+  const send = async (tell: (topic: Topic) => void) => {
+    const topic = topics[select.selectedIndex];
+    if (!topic) return;
+    if (topic.isNew) await use("newcomer");
+    tell(topic);
+  };
+  const notify = ({ name, modelName, recordId }: Topic) =>
+    screen.notify(name, news[modelName] ?? "", () => use("push", { modelName, recordId }));
+  const follow = ({ modelName, recordId }: Topic) =>
+    use("link", { url: `https://hollinwren.example/${modelName}/${recordId}` });
+  const section = part(
+    "Notifications and links",
+    hint,
+    select,
+    row(
+      button("Notify", () => send(notify)),
+      button("Open link", () => send(follow)),
+    ),
+  );
+  // Synchronizations change what the phone has.
+  section.addEventListener("pointerenter", read);
+  void read();
+  return section;
+}
+
+const places = {
+  London: [51.5074, -0.1278],
+  Bristol: [51.4545, -2.5879],
+  Hamburg: [53.5511, 9.9937],
+  Lyon: [45.764, 4.8357],
+} as const;
+
+/** A name always shows the same person. */
+const pictures = {
+  "A portrait": "photo.png",
+  "Another one": "visitor.png",
+  "Nothing: it is put away": "Camera cancelled.",
+};
+
+function surroundings(): Element {
+  const run = { syncSteps: [1, 2], notificationCaption: "Synchronization" };
+  return part(
+    "Surroundings",
+    "Scheduled synchronizations run in the background, also when the application is closed.",
+    choice("The phone is in", places, ([latitude, longitude]) => use("location", { latitude, longitude })),
+    choice("Its camera sees", pictures, (picture) => use("picture", picture)),
+    row(button("Synchronize as scheduled", () => use("task", run))),
+  );
+}
+
+/** What stands beside the phone, from the top; further controls join here. */
+const parts = [connection, application, messages, surroundings];
+
+export function makePanel(screen: Screen): HTMLElement {
   const panel = document.createElement("aside");
   panel.setAttribute("aria-label", "The phone's surroundings");
-  panel.append(...parts.map((make) => make()));
+  panel.append(...parts.map((make) => make(screen)));
   return panel;
 }

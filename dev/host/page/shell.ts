@@ -1,16 +1,21 @@
-import type { BackgroundPage } from "../protocol";
+import logo from "../../../src/shell/signIn/logo.svg?inline";
+import type { ApplicationState, BackgroundPage } from "../protocol";
 import { makePanel } from "./panel";
 import styles from "./shell.css?inline";
+import { use } from "./use";
 
 /**
- * The phone around the application: its frame, a second one for what runs in the background, and the notification of that. On
- * a desk it has a phone's size, with a panel beside it; a tablet, and a phone in a small window, take all of that.
+ * The phone around the application: its frame, the home screen, notifications, and a second frame for what runs in the
+ * background. On a desk it has a phone's size, with a panel beside it; a tablet, and a phone in a small window, take all of
+ * that.
  */
 const main = frame("application");
 const background = frame("background");
 background.tabIndex = -1;
 background.className = "background";
 const phone = element("main", "phone");
+const screen = element("div", "screen", main);
+const notices = element("div", "notices");
 const strip = element("div", "strip");
 strip.setAttribute("role", "status");
 
@@ -29,23 +34,68 @@ export function showShell(isTablet: boolean): void {
   document.head.append(element("style", "", styles));
   document.body.classList.toggle("tablet", isTablet);
   main.src = `MobileMainPage.html${location.search}${location.hash}`;
-  phone.append(statusBar(), main);
+  screen.append(homeScreen(), notices);
+  phone.append(statusBar(), screen);
   document.body.append(phone);
-  if (!isTablet) document.body.append(makePanel());
+  if (!isTablet) document.body.append(makePanel({ pressBack, notify, follow: (hear) => followers.push(hear) }));
+  showApplication("open");
   if (!/[?&]platform=webkit/i.test(location.search)) takeBackButton();
+}
+
+/** A text of the present moment. */
+function clock(className: string, format: Intl.DateTimeFormatOptions): HTMLElement {
+  const time = element("span", className);
+  const tell = () => {
+    time.textContent = new Date().toLocaleString("en-GB", format);
+  };
+  tell();
+  setInterval(tell, 5000);
+  return time;
 }
 
 /** What a phone shows above every application. */
 function statusBar(): Element {
-  const time = element("span", "time");
-  const tell = () => {
-    time.textContent = new Date().toLocaleTimeString("en-GB", { hour: "2-digit", minute: "2-digit" });
-  };
-  tell();
-  setInterval(tell, 5000);
+  const time = clock("time", { hour: "2-digit", minute: "2-digit" });
   const bar = element("div", "status-bar", time, element("span", "signal"), element("span", "battery"));
   bar.ariaHidden = "true";
   return bar;
+}
+
+const sign = () => Object.assign(document.createElement("img"), { src: logo, alt: "" });
+
+/** What is there when no application is. */
+function homeScreen(): Element {
+  const icon = element("button", "icon", sign(), document.title);
+  icon.addEventListener("click", () => use("application", "open"));
+  const time = clock("hour", { hour: "2-digit", minute: "2-digit" });
+  return element("div", "home", time, clock("day", { weekday: "long", day: "numeric", month: "long" }), icon);
+}
+
+/** Hear where the user is. */
+const followers: ((state: ApplicationState) => void)[] = [];
+
+/** Where the user is: an application that was closed begins anew when it is opened. */
+export function showApplication(state: ApplicationState): void {
+  document.body.dataset.application = state;
+  main.inert = state !== "open";
+  if (state === "closed") main.remove();
+  else if (!main.isConnected) screen.prepend(main);
+  for (const hear of followers) hear(state);
+}
+
+/** Shows a notification over whatever the phone shows, until the user opens it or puts it away. */
+function notify(title: string, message: string, open: () => void): void {
+  const text = element("span", "", element("b", "", title), element("span", "", message));
+  const opener = element("button", "opener", sign(), text);
+  const closer = Object.assign(element("button", "closer", "×"), { ariaLabel: "Put away" });
+  const notice = element("div", "notice", opener, closer);
+  notice.setAttribute("role", "status");
+  closer.addEventListener("click", () => notice.remove());
+  opener.addEventListener("click", () => {
+    notice.remove();
+    open();
+  });
+  notices.prepend(notice);
 }
 
 /** So many quick presses of the browser's back button are caught; then all steps are made good. */
@@ -57,8 +107,13 @@ function takeBackButton(): void {
   addEventListener("popstate", ({ state }) => {
     if (state === steps) return;
     history.go(steps - (state ?? 0));
-    main.contentDocument?.dispatchEvent(new Event("backbutton"));
+    pressBack();
   });
+}
+
+/** On the home screen there is nowhere to go back to. */
+function pressBack(): void {
+  if (!main.inert) main.contentDocument?.dispatchEvent(new Event("backbutton"));
 }
 
 /** In the phone's frame: a page that takes the place of another is no step of the browser's back button. */
@@ -106,5 +161,5 @@ export function showBackground(page: BackgroundPage | null): void {
   }
   strip.textContent = [page.caption, ...page.message.split("<br>")].filter(Boolean).join(" · ");
   if (page.caption === undefined) strip.remove();
-  else if (!strip.isConnected) main.before(strip);
+  else if (!strip.isConnected) screen.before(strip);
 }

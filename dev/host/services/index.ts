@@ -1,5 +1,7 @@
+import { application } from "./application";
 import { applicationInfo } from "./applicationInfo";
 import { zip } from "./archives";
+import { links, push } from "./callsFromOutside";
 import { camera, cameraPreview } from "./camera";
 import { copyDatabase } from "./copyDatabase";
 import { database } from "./database";
@@ -24,9 +26,12 @@ export const services: Record<string, Service> = {
   QVFileLogger: fileLog,
   QVFileIntent: fileIntent,
   QVKeyStore: keyStore,
+  QVApplication: application,
   QVApplicationInfo: applicationInfo,
   QVCookie: cookie,
   QVAuthEnginePlugin: authEngine,
+  QVPush: push,
+  QVLinks: links,
   QVCamera: camera,
   QVCameraPreview: cameraPreview,
   QVServicesPlugin: serverServices,

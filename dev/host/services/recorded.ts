@@ -64,7 +64,16 @@ const answers: Record<string, Record<string, unknown>> = {
     click: repeats,
     clear: repeats,
   },
-  QVApplication: { exit: nothing, hideSplashScreen: nothing, openAddress: nothing },
+  QVCalendar: {
+    hasReadWritePermission: true,
+    requestReadWritePermission: nothing,
+    createCalendar: "calendar",
+    listCalendars: [{ id: "calendar", name: "Calendar" }],
+    findEvents: [],
+    createEvent: "event",
+    modifyEvent: nothing,
+    deleteEvent: nothing,
+  },
 };
 
 /** The certificates that lie in a folder, which comes as a local address. */

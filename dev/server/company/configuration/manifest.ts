@@ -147,6 +147,7 @@ const standard = {
   },
   Features: {
     UseMobilePushNotifications: { CustomSchemas: ["MobileMessages"] },
+    UseMobileDynamicLink: { CustomSchemas: ["MobileMessages"] },
     UseMobileCallerId: { CustomSchemas: ["MobileCallerNames"] },
     UseMobileFolders: { CustomSchemas: ["MobileFolders"] },
     UseMobileSummaries: { CustomSchemas: ["MobileSummaries"] },

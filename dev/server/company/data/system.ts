@@ -160,6 +160,8 @@ export function makeSystem(days: Days, logo: string): readonly Rows[] {
       [
         state("ShowDealForecast", everybody.Id, 1, -60),
         state("ShowVisits", everybody.Id, 0, -60),
+        state("UseMobilePushNotifications", everybody.Id, 1, -60),
+        state("UseMobileDynamicLink", everybody.Id, 1, -60),
         // A user's own state goes before that of a role, and the newer of two roles' before the older.
         state("UseMobileQuickFilters", user.ann, 1, -90),
         state("UseMobileQuickFilters", everybody.Id, 0, -30),

@@ -1,0 +1,22 @@
+import type { Device } from "../device";
+import type { ApplicationState } from "../protocol";
+import type { Service } from "./service";
+
+/** The shell around the application, and what runs without it, aren't the application. */
+const others = new Set(["Shell", "SyncServicePage"]);
+
+/** Has the user come to the application, go to the phone's home screen, or close it: then only the background goes on. */
+export function show(device: Device, application: ApplicationState): void {
+  const isOpen = application === "open";
+  const isRunning = [...device.pages].some(({ name }) => !others.has(name));
+  if (isRunning && device.settings.isActive !== isOpen) device.event(isOpen ? "resume" : "pause");
+  device.settings.isActive = isOpen;
+  for (const page of device.pages) if (page.name === "Shell") page.send({ application });
+}
+
+export const application: Service = {
+  /** Pages that were opened without the shell stay. */
+  exit: ({ device }) => void ([...device.pages].some(({ name }) => name === "Shell") && show(device, "closed")),
+  hideSplashScreen: () => undefined,
+  openAddress: () => undefined,
+};

@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { createHash } from "node:crypto";
 import type { Device } from "../device";
 import { repeats, type Service } from "./service";
 
@@ -22,7 +22,8 @@ export const push: Service = {
   hasPermission: () => true,
   requestPermission: () => undefined,
   tokenRefresh(page) {
-    page.emit("QVPush", "tokenRefresh", page.device.shared("QVPush token", randomUUID));
+    const token = createHash("sha256").update(page.device.folder).digest("hex");
+    page.emit("QVPush", "tokenRefresh", token);
     return repeats;
   },
   notificationOpen: listen("QVPush", "notificationOpen"),

@@ -30,11 +30,7 @@ export async function choose(page: Page, name: string): Promise<void> {
   const menu = button(page, "Select Section");
   await entry.or(menu).filter({ visible: true }).first().waitFor();
   await rest(page);
-  if (!(await entry.isVisible())) {
-    await menu.tap();
-    // While the menu slides in, it takes no taps.
-    await rest(page);
-  }
+  if (!(await entry.isVisible())) await menu.tap();
   await entry.tap();
 }
 

@@ -26,7 +26,6 @@ export interface Question {
   yesText?: string;
   noText?: string;
   yesCallback?: () => void;
-  noCallback?: () => void;
   /** Runs when the question has gone, answered or not. */
   hideCallback?: () => void;
 }

@@ -37,8 +37,8 @@ define("Quovane.Mask", { singleton: true, show: () => steps.push("mask"), hide: 
 define("Quovane.MessageBox", {
   singleton: true,
   showException: (exception: Error) => steps.push(exception),
-  showConfirmation({ yesCallback, noCallback, hideCallback }: Question) {
-    (isSure ? yesCallback : noCallback)?.();
+  showConfirmation({ yesCallback, hideCallback }: Question) {
+    if (isSure) yesCallback?.();
     hideCallback?.();
   },
 });

@@ -9,6 +9,7 @@ const back = async (times = 1) => {
   for (let time = 0; time < times; time++) await run("Quovane.Router.Manager.onDeviceBackButtonTap()");
   await settle();
 };
+const andrea = "00000007-0000-4000-8000-000000000000";
 const isAsked = () => page.getByText("Discard changes?").isVisible();
 const title = async () => (await page.locator(".x-titlebar .x-title:visible").allInnerTexts()).join();
 const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) => [action, columns.join()])");
@@ -85,7 +86,7 @@ describe("a preview page", () => {
     await back();
     await press("Yes");
     expect([await title(), await writes()]).toEqual(["Contacts", []]);
-    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" })`);
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
     await settle();
     await field("Job title").fill("Pilot");
     await back();
@@ -101,7 +102,7 @@ describe("a preview page", () => {
     await act("AddNumber");
     await back();
     expect([await isAsked(), await title(), await writes()]).toEqual([false, "Contacts", []]);
-    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" })`);
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
     await settle();
     await act("AddNumber");
     await page.locator(".x-in-place-editor").getByRole("textbox").last().fill("+49 1");
@@ -171,19 +172,43 @@ describe("the list of a detail", () => {
 describe("a list beside its record", () => {
   openGalleryEach("section", show, "tablet");
 
+  const marked = async () => (await page.locator(".x-list-item.x-item-selected .x-list-title").allInnerTexts()).join();
+  const choose = async (name: string) => {
+    await page.locator(".x-list-item", { hasText: name }).tap();
+    await settle();
+  };
+
   test("shows another record only when the user lets go of what he has typed", async () => {
-    const selected = () => page.locator(".x-list-item.x-item-selected .x-list-title").innerText();
-    const choose = async (name: string) => {
-      await page.locator(".x-list-item", { hasText: name }).tap();
-      await settle();
-    };
     await choose("Andrea");
     await field("Full name").fill("");
     await choose("Tomasz");
     await press("No");
-    expect([await selected(), await field("Full name").inputValue()]).toEqual(["Andrea Lindqvist", ""]);
+    expect([await marked(), await field("Full name").inputValue()]).toEqual(["Andrea Lindqvist", ""]);
     await choose("Tomasz");
     await press("Yes");
-    expect([await selected(), await field("Full name").inputValue()]).toEqual(["Tomasz Zieliński", "Tomasz Zieliński"]);
+    expect([await marked(), await field("Full name").inputValue()]).toEqual(["Tomasz Zieliński", "Tomasz Zieliński"]);
+  });
+
+  test("marks the one that is shown, whatever led there", async () => {
+    const list = `Quovane.PageCache.getItem("ContactGrid").controller`;
+    const search = async (text: string) => {
+      await page.getByPlaceholder("Search").fill(text);
+      await page.getByPlaceholder("Search").press("Enter");
+      await settle();
+    };
+    const steps: [step: string, does: () => Promise<unknown>, marked: string][] = [
+      ["a touch", () => choose("Tomasz"), "Tomasz Zieliński"],
+      ["a link", () => run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`), "Andrea Lindqvist"],
+      ["the way back", () => back(), "Tomasz Zieliński"],
+      ["a search for others", () => search("Andrea"), ""],
+      ["no search", () => search(""), "Tomasz Zieliński"],
+      ["a new record", () => run(`${list}.executeAction({ name: "add" }).then(() => 0)`), ""],
+      ["the way back", () => back(), ""],
+    ];
+    for (const [step, does, expected] of steps) {
+      await does();
+      await settle();
+      expect([step, await marked()]).toEqual([step, expected]);
+    }
   });
 });

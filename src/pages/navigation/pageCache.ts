@@ -17,6 +17,8 @@ export interface LivePage extends Evented {
   pageUnloadComplete(isRemoved: boolean): void;
   /** Takes over a save of another page; without one, reads all anew. */
   refreshDirtyData(operationConfig?: OperationConfig | null): unknown;
+  /** Another page has come up beside the page, which is a list. */
+  markRecordBeside?(): void;
   /** Whether the user may have changed something that isn't saved. */
   holdsInput?(): boolean;
   /** Saves what can be saved of that; answers whether something is left. */

@@ -186,6 +186,7 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     const isLaunch = shouldLaunch !== false;
     controller?.pageLoadComplete(isLaunch);
     if (isLaunch) controller?.launch();
+    if (item.parent) this.getControllerOf(item.parent)?.markRecordBeside?.();
   }
 
   cancelAsyncOperationQueue({ rawConfig }: PageHistoryItem): void {
@@ -261,6 +262,12 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   /** Where the user is, and not on the way from. */
   getPresentItem(): PageHistoryItem | undefined {
     return this.getStayingItems().at(-1);
+  }
+
+  /** Says which record is shown beside a list, or over it; undefined where none is. */
+  getRecordIdBeside(list: PageHistoryItem | undefined): unknown {
+    const present = this.getPresentItem();
+    return list && present?.parent === list ? (present.record?.getId() ?? present.recordId) : undefined;
   }
 
   isPresent(item: PageHistoryItem | undefined): boolean {

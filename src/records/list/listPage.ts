@@ -132,6 +132,8 @@ export class ListPage extends mix(
 
   initializeGrid(grid: Grid): void {
     grid.on("itemtap", "onItemTap", this, { order: "before" });
+    // The touched row may have no page, or one that is still to come.
+    grid.on("itemtap", "markRecordBeside", this, { order: "after" });
     grid.on("disclosuretap", "onGridDisclosureTap", this);
     grid.store?.on("beforeload", "onBeforeLoadStore", this);
     grid.store?.on("load", "onStoreLoad", this);

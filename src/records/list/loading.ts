@@ -109,6 +109,7 @@ export class ListLoading extends Base {
     else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
       keepOrder(this.getQueryConfig());
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
+    this.markRecordBeside();
     const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
     const missing = this.mayLackRecords ? lost.create() : null;
     const exception = success ? missing : (operation.getError() as Exception);

@@ -50,6 +50,15 @@ export class ListRows extends Base {
     return this.getView()?.grid?.getSelection?.()[0] as BaseModel | undefined;
   }
 
+  /** Marks the record that is shown beside the list, whatever led there. */
+  markRecordBeside(this: ListPage): void {
+    const list = this.getList();
+    const id = pageNavigator.getRecordIdBeside(this.getPageHistoryItem());
+    const record = id ? list?.store?.getById(id) : null;
+    if (record) list?.select(record, false, true);
+    else list?.deselectAll(true);
+  }
+
   // Touches
 
   /** False leaves the row as it is: the user hasn't decided yet what becomes of the page beside the list. */
@@ -60,6 +69,7 @@ export class ListRows extends Base {
     const open = () => {
       this.openPreviewPage(id);
       list.selectByTap(record);
+      this.markRecordBeside();
     };
     if (!canLeave(pageNavigator.getChildrenHistoryItems(), open)) return false;
     this.openPreviewPage(id);
@@ -149,5 +159,6 @@ export class ListRows extends Base {
       const row = store.getById(record.getId());
       if (row) store.remove(row);
     }
+    this.markRecordBeside();
   }
 }

@@ -68,6 +68,13 @@ describe("the strip over a list", () => {
     expect(await period.isVisible()).toBe(false);
     await page.getByLabel("Filters").tap();
     expect(await period.isVisible()).toBe(true);
+    const owner = `panel.getModuleByName("Owner")`;
+    await run(
+      `${owner}.getComponent().setValue(${owner}.getComponent().getModel().create({ Id: "a" })); ${owner}.change();`,
+    );
+    // Folded away, this one and the period narrow the list all the same.
+    await page.getByRole("button", { name: "Filters 2", expanded: true }).tap();
+    expect([await period.isVisible(), await run("return changes.splice(0)")]).toEqual([false, ["Owner"]]);
     const button = page.locator(".qv-extended-filter-button");
     await search().focus();
     await page.keyboard.type("a");

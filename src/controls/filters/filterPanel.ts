@@ -25,6 +25,7 @@ export class FilterPanel extends options(Container, {
   private readonly modules = KeyedCollection.create() as KeyedCollection<BaseFilterModule>;
   private buttonsContainer: Container | null = null;
   private extraContainer: Container | null = null;
+  private unfoldButton: Button | null = null;
 
   getModules(): KeyedCollection<BaseFilterModule> {
     return this.modules;
@@ -43,6 +44,7 @@ export class FilterPanel extends options(Container, {
     if (component && module.isExtra) this.getExtraContainer().add(component.addCls("x-external"));
     else if (component) this.add(component);
     this.modules.add(module.name ?? "", module);
+    this.countExtraFilters();
     return module;
   }
 
@@ -62,14 +64,16 @@ export class FilterPanel extends options(Container, {
       );
       if (search) {
         this.addCls("x-external-filters");
-        const button = Button.create({
-          cls: "x-external-filter-button",
+        this.unfoldButton = Button.create({
+          cls: "x-external-filter-button qv-button-indicator-label",
           iconCls: "x-external-filter-icon",
           accessibleName: text("Sys.ExtendedFiltersPicker.Title"),
           handler: () => this.toggleExtraFilters(),
         });
-        button.renderTo(search.element);
-        this.own(() => button.destroy());
+        this.unfoldButton.renderTo(search.element);
+        this.own(() => this.unfoldButton?.destroy());
+        this.on("filterchange", this.countExtraFilters, this, { order: "before" });
+        this.toggleExtraFilters(false);
       }
     }
     return this.extraContainer;
@@ -78,6 +82,14 @@ export class FilterPanel extends options(Container, {
   toggleExtraFilters(isShowed?: boolean): void {
     const container = this.extraContainer;
     container?.setConfig({ hidden: typeof isShowed === "boolean" ? !isShowed : !container.hidden });
+    this.unfoldButton?.element.setAttribute("aria-expanded", String(!container?.hidden));
+  }
+
+  /** Folded away, they narrow the list all the same: the button says how many do. */
+  private countExtraFilters(): void {
+    const filters = this.modules.getRange().map((module) => (module.isExtra ? module.getFilter() : null));
+    const count = filters.filter((filter) => filter && filter.subfilters?.length !== 0).length;
+    this.unfoldButton?.setConfig({ text: count > 0 ? String(count) : null });
   }
 
   // Buttons

@@ -158,6 +158,27 @@ test("whatever the user does, the page calls the operations that scripts may rep
   }
 });
 
+test.each([
+  [
+    "what it needs can't be read",
+    "loadLookups",
+    "(success, failure) => failure(new Quovane.Exception({ message: 'No' }))",
+  ],
+  ["its configuration is broken", "getQueryConfig", "() => { throw new TypeError('No'); }"],
+])(
+  "a section whose first reading fails says why, and reads when the user tries again: %s",
+  async (_case, name, fails) => {
+    await run(`void (controller.${name} = ${fails}, controller.getStore().clearData(), controller.launch())`);
+    await button("OK").tap();
+    await settle();
+    expect(await page.locator(".x-grid-page .x-list-foot").innerText()).toMatch(/^No\s+Try again$/);
+    await run(`delete controller.${name}`);
+    await button("Try again").tap();
+    await expect.poll(first).toBe("Andrea Lindqvist");
+    expect(await button("Try again").count()).toBe(0);
+  },
+);
+
 describe("pulled down", () => {
   const top = async () => (await page.locator(".x-list-item").first().boundingBox())?.y ?? 0;
   const state = () =>

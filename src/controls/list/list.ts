@@ -3,6 +3,7 @@ import { system } from "#core/platform/system";
 import { text } from "#core/texts/texts";
 import { truncate } from "#core/texts/truncate";
 import { ListSelectMode } from "#core/vocabulary/enums";
+import { Button } from "#screen/button";
 import { Component } from "#screen/component";
 import type { Gesture } from "#screen/gestures";
 import type { ItemTemplate } from "#screen/lists/dataList";
@@ -55,6 +56,7 @@ export class List extends options(RowDataList, {
   static MaxDisplayLines = 5;
 
   private titleComponent: Component | null = null;
+  private retryButton: Button | null = null;
 
   override initialize(): void {
     this.fire("beforeinitialize", this);
@@ -151,6 +153,7 @@ export class List extends options(RowDataList, {
     given: Component | boolean | string | null,
     old?: Component | null,
   ): Component | null | undefined {
+    this.retryButton?.hide();
     if (given instanceof Component) return given;
     const isShown = typeof given === "string" || given === false;
     if (!isShown && !old) return undefined;
@@ -165,10 +168,24 @@ export class List extends options(RowDataList, {
     if (this.store) this.setConfig({ noMoreRecordsText: this.store.getCount() > 0 });
   }
 
-  /** Says why there are no records. Where they couldn't be read, a list without any would say that there are none. */
-  explainAbsence(exception: { getMessage?(): string | null; message?: string | null } | null | undefined): void {
+  /**
+   * Says why there are no records, and may offer another try. Where they couldn't be read, a list without any would say that
+   * there are none.
+   */
+  explainAbsence(
+    exception: { getMessage?(): string | null; message?: string | null } | null | undefined,
+    retry?: () => void,
+  ): void {
     const message = exception?.getMessage?.() ?? exception?.message ?? text("Sys.Exception.UnknownError");
     this.setConfig({ noMoreRecordsText: encodeText(message) });
+    if (retry) this.offerRetry(retry);
+  }
+
+  private offerRetry(tap: () => void): void {
+    this.retryButton?.destroy();
+    const caption = text("Sys.RetryConnectPage.RetryButton.Caption");
+    this.retryButton = Button.create({ cls: "x-list-retry x-button-secondary", text: caption, listeners: { tap } });
+    this.addComponentToScroller(this.retryButton);
   }
 
   // Store and plugins
@@ -212,7 +229,7 @@ export class List extends options(RowDataList, {
 
   override destroy(): void {
     if (this.isDestroyed) return;
-    const parts = [this.titleComponent, this.noMoreRecordsText, this.listPaging];
+    const parts = [this.titleComponent, this.noMoreRecordsText, this.retryButton, this.listPaging];
     super.destroy();
     for (const part of parts) part?.destroy();
   }

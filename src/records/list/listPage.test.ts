@@ -246,14 +246,15 @@ describe("a newer question", () => {
     expect([steps, page.view.isMasked]).toEqual([["reads", "error closed"], false]);
   });
 
-  test("that failed is asked anew before further rows come", async () => {
+  test("that failed is asked anew before further rows come, and leaves no rows that were chosen in another way", async () => {
     const page = open();
     page.initializeQueryConfig();
     await page.loadData();
     (await ask()).succeed([visit("1")], 50);
-    page.view.filters.addFilter(on("Name", "A"));
+    const failure = ServerException.create({ message: "closed" });
     await page.loadData();
-    (await ask()).fail(ServerException.create({ message: "closed" }));
+    (await ask()).fail(failure);
+    expect(shown(page)).toEqual(["1"]);
     page.view.store.nextPage({ addRecords: true });
     const call = await ask();
     expect([call.operation.page, calls]).toEqual([1, []]);
@@ -261,6 +262,10 @@ describe("a newer question", () => {
     expect(shown(page)).toEqual(["2"]);
     page.view.store.nextPage({ addRecords: true });
     expect((await ask()).operation.page).toBe(2);
+    page.view.filters.addFilter(on("Name", "A"));
+    await page.loadData();
+    (await ask()).fail(failure);
+    expect(shown(page)).toEqual([]);
   });
 });
 

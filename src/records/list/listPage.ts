@@ -1,5 +1,7 @@
 import type { FilterValues } from "#controls/filters/filterColumn";
+import { messageBox } from "#controls/messages/messageBox";
 import { featureUtils } from "#core/application/featureUtils";
+import type { Exception } from "#core/failures/exception";
 import { findText } from "#core/texts/texts";
 import { type PageState, PageTypes } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -15,7 +17,7 @@ import { hears } from "#screen/references";
 import { gridPage } from "#sdk/gridPage";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { ColumnItem } from "#structure/pageSettings";
-import { type Answers, run } from "#toolkit/answer";
+import { type Answers, isSilence, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
@@ -80,6 +82,8 @@ export class ListPage extends mix(
   recordPageColumns: readonly ColumnItem[] | null = null;
   /** The rows are still those of the read before one that failed: what comes next may not belong to them. */
   areRowsOutdated = false;
+  /** By which filters they were chosen. */
+  shownConditions: readonly unknown[] = [];
   /** The details of a record are read on the device, which hasn't kept them. */
   mayLackRecords = false;
   readonly folderChoice = new FolderChoice(this);
@@ -160,7 +164,7 @@ export class ListPage extends mix(
     const turn = new Turns(this).begin();
     // The page slides in with its buttons.
     this.initNavigationButtons();
-    this.setMasked(true);
+    const loading = this.loads.begin(this);
     // What was chosen and shown in another opening of a page that is kept isn't meant for this one.
     if (this.hasLaunched) {
       this.setExtendedFilters(null, null);
@@ -168,14 +172,32 @@ export class ListPage extends mix(
       this.getStore()?.clearData();
     }
     this.hasLaunched = true;
-    await turn.wait(this.loadProfileData((values) => this.onProfileDataLoaded(values)));
-    this.synchronizeFromCacheIfAvailable();
-    this.importProfileIfNeeded();
-    this.updateResultPanel();
-    if (this.shouldShowData()) this.on("dataloaded", () => this.trackAnalyticsEvent(), null, { single: true });
-    else this.trackAnalyticsEvent();
-    await turn.wait(super.launch());
-    this.synchronizeToCacheIfAvailable();
+    try {
+      await turn.wait(this.loadProfileData((values) => this.onProfileDataLoaded(values)));
+      this.synchronizeFromCacheIfAvailable();
+      this.importProfileIfNeeded();
+      this.updateResultPanel();
+      if (this.shouldShowData()) this.on("dataloaded", () => this.trackAnalyticsEvent(), null, { single: true });
+      else this.trackAnalyticsEvent();
+      await turn.wait(super.launch());
+      this.synchronizeToCacheIfAvailable();
+    } catch (error) {
+      if (isSilence(error)) throw error;
+      this.defaultExceptionHandler(error as Exception);
+    } finally {
+      // A read that has begun goes on.
+      loading.end();
+    }
+  }
+
+  /** A section has no page before it: it says why it shows nothing, and offers another try. */
+  override defaultExceptionHandler(exception: Exception): void {
+    if (!this.getPageHistoryItem()?.isStartPage) {
+      super.defaultExceptionHandler(exception);
+      return;
+    }
+    messageBox.showException(exception);
+    this.explainAbsence(exception);
   }
 
   override initializeQueryConfig(): void {

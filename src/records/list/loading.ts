@@ -46,14 +46,19 @@ export class ListLoading extends Base {
       return;
     }
     this.getView()?.setSearchOnlyText(false);
-    const loadRecords = turn.only(() => {
-      const asyncQueueId = this.getAsyncQueueId() ?? null;
-      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled: end };
-      this.getStore()?.loadPage(1, config);
-    });
     const failure = turn.only((exception: Exception) => {
       end();
       this.defaultExceptionHandler(exception);
+    });
+    const loadRecords = turn.only(() => {
+      const asyncQueueId = this.getAsyncQueueId() ?? null;
+      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled: end };
+      try {
+        this.getStore()?.loadPage(1, config);
+      } catch (error) {
+        // What the configuration says can't be read, or one of its scripts fails.
+        failure(error as Exception);
+      }
     });
     this.loadLookups(loadRecords, failure, null, end);
   }
@@ -103,7 +108,12 @@ export class ListLoading extends Base {
     operation: DataOperation,
   ): void {
     performanceCounter.stop(this.getLoadDataCounterKey());
-    if (success || (operation.page ?? 1) === 1) this.areRowsOutdated = !success;
+    const isFirst = (operation.page ?? 1) === 1;
+    if (success || isFirst) this.areRowsOutdated = !success;
+    const conditions = [operation.filters?.serialize(), operation.config.queryFilters];
+    if (success) this.shownConditions = conditions;
+    // Rows that were chosen in another way would stand there as if they were all.
+    else if (isFirst && conditions.some((one, index) => one !== this.shownConditions[index])) store.clearData();
     this.fire("dataloaded", this);
     if (!success) messageBox.showException(operation.getError() as Exception);
     else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
@@ -113,9 +123,13 @@ export class ListLoading extends Base {
     const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
     const missing = this.mayLackRecords ? lost.create() : null;
     const exception = success ? missing : (operation.getError() as Exception);
-    if (exception && store.getCount() === 0) this.getList()?.explainAbsence(exception);
-    const isFirstFailed = !success && (operation.page ?? 1) === 1;
-    if (isFirstFailed && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
+    if (exception) this.explainAbsence(exception);
+    if (!success && isFirst && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
+  }
+
+  /** Says why there are no records, and offers another try. */
+  explainAbsence(this: ListPage, exception: Exception): void {
+    if (this.getStore()?.getCount() === 0) this.getList()?.explainAbsence(exception, () => this.loadData());
   }
 
   /** The device may be connected, and the server out of reach all the same. */

@@ -33,7 +33,7 @@ test.each([
     const shown = () => page.locator(".x-list-title").filter({ visible: true }).allInnerTexts();
     const total = page.locator(".qv-summaries-panel");
     const search = page.getByPlaceholder("Search", { exact: true });
-    await button(page, "∑").tap();
+    await button(page, "Totals").tap();
     await search.fill(name);
     await search.press("Enter");
     await expect.poll(shown).toEqual([name]);

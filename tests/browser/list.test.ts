@@ -182,7 +182,7 @@ describe("a list", () => {
     await run(`show(makeNotes(3), { actions: [{ name: "call" }] })`);
     await page.getByText("Note 2").tap();
     await page.getByText("Note 2").tap();
-    await page.getByRole("button", { name: "Actions" }).nth(2).tap();
+    await page.getByRole("button", { name: "Actions – Note 3" }).tap();
     const touch = ["itemtouchstart", "Note 2"];
     expect(await run("events")).toEqual([
       touch,
@@ -244,7 +244,7 @@ describe("a list", () => {
     await run("list.select([0, 1])");
     expect(await run(names)).toEqual(["Note 2", "Note 3"]);
     await run("store.setData(makeNotes(4))");
-    expect(await page.locator(".x-item-selected").allInnerTexts()).toEqual(["Note 2", "Note 3"]);
+    expect(await page.getByRole("checkbox", { checked: true }).allInnerTexts()).toEqual(["Note 2", "Note 3"]);
   });
 
   test("shows any place of ten thousand records with a few rows, whatever their heights", async () => {
@@ -331,6 +331,11 @@ describe("a list", () => {
     await expect.poll(captions).toEqual(["a"]);
     await run(`store.getAt(0).set("Text", "b")`);
     await expect.poll(captions).toEqual(["b", "a"]);
+    // Where the names can't be seen, they aren't read out either.
+    const heard = () => page.locator(".x-list-item").first().ariaSnapshot();
+    expect(await heard()).toBe("- listitem: Note 1");
+    await run("void list.setShowGroupTitle(true)");
+    expect(await heard()).toBe("- listitem: b Note 1");
   });
 
   test("is where it was when its page has been elsewhere", async () => {

@@ -58,7 +58,7 @@ test("what is chosen stands in the place of the search, and each part of it can 
   expect(await page.locator(".qv-summaries-panel").innerText()).toMatch(/Contacts\s+240\s+Calls\s+[\d,]+\s+Visits\s+-/);
   await clear?.tap();
   await page.getByPlaceholder("Search").waitFor();
-  expect(await button("∑ 3").isVisible()).toBe(true);
+  expect(await button("Totals 3").isVisible()).toBe(true);
   expect(await run("events")).toEqual([
     "extendedfiltersselect",
     "resultpaneltitletap",
@@ -134,7 +134,7 @@ test("whatever the user does, the page calls the operations that scripts may rep
     ],
     [
       "switch totals on",
-      () => button("∑").tap(),
+      () => button("Totals").tap(),
       `showSummariesPanel getSummariesCount getSummariesConfigs updateSummaries ${total} saveSummariesProfileData`,
     ],
     [
@@ -149,7 +149,7 @@ test("whatever the user does, the page calls the operations that scripts may rep
       `setExtendedFilters ${panel} loadData saveExtendedFiltersProfileData saveFolderProfileData ${read}
       updateSummaries ${total} ${show}`,
     ],
-    ["switch totals off", () => button("∑ 3").tap(), "showSummariesPanel saveSummariesProfileData"],
+    ["switch totals off", () => button("Totals 3").tap(), "showSummariesPanel saveSummariesProfileData"],
   ];
   for (const [step, does, calls] of steps) {
     await does();

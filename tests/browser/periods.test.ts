@@ -111,7 +111,7 @@ describe("a period in one line", () => {
 
   test("moves by a day with its buttons, and shows the start alone where that is wanted", async () => {
     await take("day");
-    await page.locator("#day").getByLabel("+1").tap();
+    await page.locator("#day").getByLabel("Later").tap();
     expect([await run("return changes"), await page.locator("#day").innerText()]).toEqual([["Mar 04-"], "04.03.2026"]);
   });
 });

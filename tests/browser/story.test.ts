@@ -106,7 +106,7 @@ test("whoever works online finds folders, records and totals at the server, and 
   await page.reload();
   expect(await openSection(page, "Contact", "Contacts")).toBe("Aad Fair");
   await openSection(page, "Deal", "Deals");
-  await button(page, "∑").filter({ visible: true }).tap();
+  await button(page, "Totals").filter({ visible: true }).tap();
   const total = page.locator(".qv-summaries-panel").filter({ visible: true });
   await expect.poll(() => total.innerText()).toMatch(/Deals\s+\d+\s+Amount, £\s+[\d,]+$/);
   expect(phone.errors).toEqual([]);

@@ -105,10 +105,16 @@ export class List extends options(RowDataList, {
 
   updateShowGroupTitle(isShown: boolean): void {
     this.element.toggleCls("x-list-group-titled", isShown);
+    this.refresh();
   }
 
-  updateMode(mode: ListSelectMode): void {
+  override areGroupsNamed(): boolean {
+    return this.showGroupTitle;
+  }
+
+  override updateMode(mode: ListSelectMode): void {
     this.element.toggleCls("qv-list-multiselect", mode === ListSelectMode.Multi);
+    super.updateMode(mode);
   }
 
   override updateScrollable(scroller: Scroller | null, old?: Scroller | null): void {

@@ -46,6 +46,11 @@ export class RowDataList extends options(DataList, {
     return this.convertRecordData({ data, record });
   }
 
+  override getTitleOf(record: RecordModel): string {
+    const model = record as unknown as ModelRecord;
+    return model.isModel ? String(model.getPrimaryDisplayColumnValue() ?? "") : "";
+  }
+
   convertRecordData(config: ConversionConfig): RowData {
     const { data, record } = config;
     const result = config.result ?? {};

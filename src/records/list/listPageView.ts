@@ -173,8 +173,7 @@ export class ListPageView extends options(BaseModelPageView, {
       cls: `qv-grid-summary-button ${indicator}`,
       iconCls: "qv-grid-summary-button-icon",
       iconAlign: "center",
-      // Every language has this sign.
-      accessibleName: "∑",
+      accessibleName: text("Sys.GridPage.Summaries.Caption"),
       listeners: { tap: this.stopping("onSummaryButtonTap") },
     };
   }

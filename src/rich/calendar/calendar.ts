@@ -275,11 +275,11 @@ export class Calendar extends options(Container, {
   // Moving on
 
   applyNextButton(setting: Setting<Button>): Button | null {
-    return this.makeScrollButton(setting, "next", "+1", "right");
+    return this.makeScrollButton(setting, "next", text("Sys.Calendar.NextButton.Caption"), "right");
   }
 
   applyPreviousButton(setting: Setting<Button>): Button | null {
-    return this.makeScrollButton(setting, "previous", "-1", "left");
+    return this.makeScrollButton(setting, "previous", text("Sys.Calendar.PreviousButton.Caption"), "left");
   }
 
   private makeScrollButton(

@@ -1,3 +1,4 @@
+import { ListSelectMode } from "#core/vocabulary/enums";
 import { mix } from "#toolkit/classes/mixin";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -46,7 +47,10 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     rows.on("touchstart", this.onRowTouch, this, { delegate: "x-list-item" });
     this.rowsElement.addEventListener("keydown", (event) => {
       const target = event.target as HTMLElement;
-      if (event.key === "Enter" && target.classList.contains("x-list-item")) target.click();
+      const isMeant = event.key === "Enter" || (event.key === " " && target.role === "checkbox");
+      if (!isMeant || !target.classList.contains("x-list-item")) return;
+      target.click();
+      event.preventDefault();
     });
     super.initialize();
   }
@@ -65,8 +69,19 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     const data = this.prepareData(record.data, index, record);
     row.showRecord(record, itemTpl ? itemTpl(data as never, record) : "");
     row.showSelected(this.isSelected(record));
-    row.showGroup(this.grouped ? this.groupBeginningAt(index, store) : null);
-    row.showDisclosure(Boolean(this.onItemDisclosure && (!disclosureProperty || record.get(disclosureProperty))));
+    row.showGroup(this.grouped ? this.groupBeginningAt(index, store) : null, this.areGroupsNamed());
+    const isDisclosed = Boolean(this.onItemDisclosure && (!disclosureProperty || record.get(disclosureProperty)));
+    row.showDisclosure(isDisclosed, isDisclosed ? this.getTitleOf(record) : "");
+  }
+
+  /** Whether the names of groups can be read, or only gaps part them. */
+  areGroupsNamed(): boolean {
+    return false;
+  }
+
+  /** What a record is called, by which the buttons in the rows are told apart. */
+  getTitleOf(_record: RecordModel): string {
+    return "";
   }
 
   private groupBeginningAt(index: number, store: Store): string | null {
@@ -81,6 +96,11 @@ export class DataList extends options(mix(RowContainer, Selectable), {
   }
 
   updateItemTpl(): void {
+    this.refresh();
+  }
+
+  updateMode(mode: ListSelectMode): void {
+    this.rowsElement.role = mode === ListSelectMode.Multi ? "group" : "list";
     this.refresh();
   }
 

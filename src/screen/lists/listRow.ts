@@ -1,4 +1,5 @@
 import { type TextKey, text } from "#core/texts/texts";
+import { ListSelectMode } from "#core/vocabulary/enums";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
@@ -21,6 +22,7 @@ export class ListRow extends options(Component, {
   private captionElement: HTMLElement | null = null;
   private disclosureElement: HTMLElement | null = null;
   private isDisclosureOffered = false;
+  private title = "";
   private content!: WrittenContent;
 
   protected override createElement(): HTMLElement {
@@ -46,21 +48,26 @@ export class ListRow extends options(Component, {
     this.content.write(content);
   }
 
+  /** Where several can be chosen, each row is a choice of its own. */
   showSelected(isSelected: boolean): void {
     const { dom } = this.element;
-    if (isSelected === dom.classList.contains("x-item-selected")) return;
+    const role = this.list.mode === ListSelectMode.Multi ? "checkbox" : "listitem";
+    if (isSelected === dom.classList.contains("x-item-selected") && role === dom.role) return;
     dom.classList.toggle("x-item-selected", isSelected);
-    setAttribute(dom, "aria-current", isSelected ? "true" : null);
+    dom.role = role;
+    setAttribute(dom, "aria-checked", role === "checkbox" ? String(isSelected) : null);
+    setAttribute(dom, "aria-current", role === "listitem" && isSelected ? "true" : null);
   }
 
-  /** Names the group that begins with this row; none for the rows within a group. */
-  showGroup(name: string | null): void {
+  /** Names the group that begins with this row; none for the rows within a group. Some names nobody sees or hears. */
+  showGroup(name: string | null, isRead = false): void {
     if (name === null && !this.captionElement) return;
     if (!this.captionElement) {
       this.captionElement = node("div", "x-list-group-caption");
       this.bodyElement.before(this.captionElement);
     }
     this.captionElement.hidden = name === null;
+    setAttribute(this.captionElement, "aria-hidden", isRead ? null : "true");
     if (name !== null && this.captionElement.textContent !== name) this.captionElement.textContent = name;
   }
 
@@ -73,17 +80,19 @@ export class ListRow extends options(Component, {
     return ["ellipsis-vertical", "Sys.Actions.Title"];
   }
 
-  /** Takes whether the list has a button for this record. */
-  showDisclosure(isOffered: boolean): void {
+  /** Takes whether the list has a button for this record, and what the record is called. */
+  showDisclosure(isOffered: boolean, title = this.title): void {
     this.isDisclosureOffered = isOffered;
+    this.title = title;
     const isShown = isOffered && this.disclosure;
-    if (isShown && !this.disclosureElement) {
-      const [sign, name] = this.disclosureSign;
+    if (!isShown && !this.disclosureElement) return;
+    const [sign, name] = this.disclosureSign;
+    if (!this.disclosureElement) {
       this.disclosureElement = node("button", "x-list-disclosure", icon(sign));
       this.disclosureElement.setAttribute("type", "button");
-      this.disclosureElement.setAttribute("aria-label", text(name));
       this.bodyElement.after(this.disclosureElement);
     }
-    if (this.disclosureElement && this.disclosureElement.hidden === isShown) this.disclosureElement.hidden = !isShown;
+    if (this.disclosureElement.hidden === isShown) this.disclosureElement.hidden = !isShown;
+    if (isShown) setAttribute(this.disclosureElement, "aria-label", title ? `${text(name)} – ${title}` : text(name));
   }
 }

@@ -105,7 +105,10 @@ test("back presses within 500 ms count once; one under the busy mask is dropped 
   await clock.advance(500);
   press();
   press();
-  expect([manager.history.getLength(), exits]).toEqual([1, 1]);
+  expect([manager.history.getLength(), exits]).toEqual([1, 0]);
+  await clock.advance(500);
+  press();
+  expect(exits).toBe(1);
   manager.destroy();
 });
 

@@ -154,7 +154,7 @@ export class HybridRouterManager extends BaseRouterManager {
   onDeviceBackButtonTap(): boolean {
     if (this.isBackTaken()) return true;
     if (!this.shouldCloseApp()) this.onEventBack();
-    else if (!this.isBackLocked) applicationUtilsService().exitApplication();
+    else if (!this.isBackLocked && !this.delay) applicationUtilsService().exitApplication();
     return true;
   }
 }

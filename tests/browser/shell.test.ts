@@ -1,10 +1,12 @@
 import { createServer } from "node:http";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Topic } from "../../dev/host/topics";
 import type { Script } from "../contracts/client";
 import { listen } from "../listen";
 import { findBarriers } from "./accessibility";
 import { Phone } from "./phone";
+import { openSignedIn, patience } from "./signedIn";
 
 const phone = new Phone();
 let page: Page;
@@ -88,3 +90,29 @@ test("on a desk the phone keeps its size, the browser goes back in it, and a swi
   expect(desk.errors).toEqual([]);
   await desk.close();
 });
+
+test("what happens to a phone is done beside it: it is left, closed and called, and what runs in the background goes on", async () => {
+  const desk = new Phone({ size: "desk" });
+  await (await openSignedIn(desk, "offline")).close();
+  const page = await desk.open("");
+  const application = page.frameLocator("[name=application]");
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  await application.locator('[data-item-marker="Contact"]').waitFor();
+  const newcomer = (await desk.control<Topic[]>("topics")).find(({ isNew }) => isNew) as Topic;
+  await page.getByLabel("Record").selectOption(`New: ${newcomer.name}`);
+  await press("Leave");
+  await page.getByText("Mobile Lumera").waitFor();
+  await press("Notify");
+  await press("Synchronize as scheduled");
+  await press("Close");
+  await application.locator("body").waitFor({ state: "detached" });
+  const known = `SELECT Name FROM Contact WHERE Id = '${newcomer.recordId}'`;
+  await expect.poll(() => desk.control("database", known), patience).toEqual([{ Name: newcomer.name }]);
+  await page.getByText("Asks you to call back").click();
+  const name = application.getByLabel("Full name").filter({ visible: true }).first();
+  await expect.poll(async () => (await name.isVisible()) && name.inputValue(), patience).toBe(newcomer.name);
+  await press("Back");
+  await application.locator('[data-item-marker="Contact"]').waitFor();
+  expect(desk.errors).toEqual([]);
+  await desk.close();
+}, 180_000);

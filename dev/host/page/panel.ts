@@ -64,7 +64,7 @@ function application(screen: Screen): Element {
     back.disabled = now !== "open";
     close.disabled = now === "closed";
   });
-  return part("Application", "What it does in the background goes on without it.", row(back, leave, close));
+  return part("Application", "Leave it or close it: what runs in the background goes on.", row(back, leave, close));
 }
 
 /** What the company has to say of a record. */
@@ -77,7 +77,7 @@ const news: Readonly<Record<string, string>> = {
 function messages(screen: Screen): Element {
   let topics: readonly Topic[] = [];
   const select = make("select", { ariaLabel: "Record" });
-  const hint = "Either opens the record. Who is new at the office comes to the phone when it synchronizes.";
+  const hint = "Either opens the record. Who is new comes to the phone when it synchronizes.";
   const read = async () => {
     const chosen = select.selectedIndex;
     topics = await use("topics");

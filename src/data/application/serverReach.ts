@@ -14,9 +14,10 @@ let failedAt = Number.NEGATIVE_INFINITY;
 
 /** A device may be connected, and the server out of reach all the same. Only requests show that. */
 export const serverReach = {
-  /** A request has ended with this status; none where it was successful. */
-  note(status?: unknown): void {
-    failedAt = unreached.includes(status) ? environment.now() : Number.NEGATIVE_INFINITY;
+  /** A request has failed with this status or exception; with neither, it was successful. */
+  note(status?: unknown, exception?: unknown): void {
+    const isMissed = unreached.includes(status) || serverReach.isMissedBy(exception);
+    failedAt = isMissed ? environment.now() : Number.NEGATIVE_INFINITY;
   },
   /** Whether a request has failed since the server couldn't be asked, and not by its refusal. */
   isMissedBy: (exception: unknown): boolean =>

@@ -108,7 +108,7 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
       if (this.queue.end(item)) this.onSignInFailed(item, error);
       return;
     }
-    serverReach.note(status);
+    serverReach.note(status, error);
     if (isRefused(status)) renewAddress(item);
     // The native side has tried often enough.
     const hasEnded = isNative && isLost ? this.queue.end(item) : this.queue.fail(item, status);

@@ -6,6 +6,8 @@ import {
   SqlProxyException,
 } from "#core/failures/exceptions";
 import { decode } from "#core/texts/json";
+import type { BaseModel } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
 import { systemData } from "#database/local/systemData";
 import { FileErrorCode } from "#device/files/vocabulary";
 import { isSilence } from "#toolkit/answer";
@@ -29,6 +31,14 @@ export async function noteMissingFiles(modelName: string, ids: readonly string[]
   const known = await read();
   if (String(known[modelName] ?? []) === String(ids)) return;
   await systemData.setValue(key, JSON.stringify({ ...known, [modelName]: ids.length > 0 ? ids : undefined }));
+}
+
+/** Records of one model have come from the server by themselves: their files are to follow with the next import. */
+export async function missFilesOf(records: readonly BaseModel[]): Promise<void> {
+  const model = records[0]?.self;
+  if (!model?.getColumnNames().some((name) => modelUtils.isBinaryColumn(model, name))) return;
+  const ids = records.map((record) => record.getPrimaryColumnValue() as string);
+  await noteMissingFiles(model.getName(), [...new Set([...(await readMissingFiles(model.getName())), ...ids])]);
 }
 
 /** Whether a file's failure is that of all files: no connection, nobody signed in, no space. */

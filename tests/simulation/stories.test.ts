@@ -204,6 +204,17 @@ test("a file that the server can't give costs only itself, and comes later thoug
   expect(file()).toContain("Offer");
 });
 
+test("a record that can't be deleted comes back with its file", async () => {
+  const { controls } = beginning.started.server;
+  const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(601)}'`)[0]?.Data;
+  const before = file();
+  controls.rights({ model: "ContactFile", delete: false });
+  await work("ContactFile", 601, null);
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  expect(file()).toBe(before);
+  await expectAgreement();
+});
+
 test("files go and come again when a network that wants its users to sign in has answered for the server", async () => {
   const values = { Name: "Theirs", Contact: id(2), Data: Buffer.from("Their offer") };
   beginning.started.server.controls.row({ model: "ContactFile", id: id(650), values });

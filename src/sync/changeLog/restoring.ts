@@ -12,6 +12,7 @@ import { InsertBuilder } from "#database/sql/insertBuilder";
 import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
+import { missFilesOf } from "../missingFiles";
 import { readAtServer } from "../serverRecords";
 import { changedRecordsSql, isWaiting } from "./neededRecords";
 import type { Change } from "./organizer";
@@ -24,11 +25,20 @@ export async function restoreFromServer(change: Change, isWhole = false): Promis
   const { ModelName, RecordId, Action } = change;
   const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
-  const isErased = Action === LogActions.Delete || (isWhole && Action === LogActions.Create);
-  if (isErased && !isWhole) await refuseAnew(RecordId);
-  await runSqls(isErased ? await restoringSqls(record, RecordId, isWhole) : updatingSqls(record, change));
+  if (Action !== LogActions.Delete && !(isWhole && Action === LogActions.Create)) {
+    await runSqls(updatingSqls(record, change));
+    return;
+  }
+  if (!isWhole) await refuseAnew(RecordId);
+  const details = await readDetails(record, RecordId);
+  for (const records of [[record], ...details.values()]) await missFilesOf(records);
+  await runSqls([
+    // An earlier try may have brought the record back already, and the user may have changed it since.
+    ...(isWhole ? updatingSqls(record, { ColumnNames: [], RecordId }) : [insertingSql(record)]),
+    ...Array.from(details, ([modelName, records]) => [...records.map(insertingSql), erasingAgainSql(modelName)]).flat(),
+  ]);
   // The user may have been faster: then theirs is the one that is there.
-  if (isErased && !isWhole) await refuseAnew(RecordId);
+  if (!isWhole) await refuseAnew(RecordId);
 }
 
 /** Whatever the user did then is to reach the server, and so the end of the old record has to wait for it. */
@@ -37,15 +47,14 @@ async function refuseAnew(recordId: string): Promise<void> {
     throw Exception.create({ message: "The record was made anew meanwhile" });
 }
 
-/** An earlier try may have brought the record back already, and the user may have changed it since. */
-async function restoringSqls(record: BaseModel, recordId: string, isWhole: boolean): Promise<string[]> {
-  const sqls = isWhole ? updatingSqls(record, { ColumnNames: [], RecordId: recordId }) : [insertingSql(record)];
+/** The records that were erased along with one, by their models. */
+async function readDetails(record: BaseModel, recordId: string): Promise<Map<string, BaseModel[]>> {
+  const details = new Map<string, BaseModel[]>();
   for (const { modelName, path } of await cascadesOf(record.modelName, isImported)) {
-    const details = await readAtServer(modelName, path, recordId);
-    sqls.push(...details.map(insertingSql));
-    sqls.push(erasingAgainSql(modelName));
+    const records = await readAtServer(modelName, path, recordId);
+    details.set(modelName, [...(details.get(modelName) ?? []), ...records]);
   }
-  return sqls;
+  return details;
 }
 
 /** What the user has erased by itself stays erased, though the server hasn't heard of it yet. */

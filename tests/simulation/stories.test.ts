@@ -204,7 +204,7 @@ test("a file that the server can't give costs only itself, and comes later thoug
   expect(file()).toContain("Offer");
 });
 
-test("a record that can't be deleted comes back with its file", async () => {
+test("a record comes back with its file, whether the user can't delete it or may see it again", async () => {
   const { controls } = beginning.started.server;
   const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(601)}'`)[0]?.Data;
   const before = file();
@@ -212,7 +212,13 @@ test("a record that can't be deleted comes back with its file", async () => {
   await work("ContactFile", 601, null);
   expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
   expect(file()).toBe(before);
+  // As if the server hadn't shown it.
+  await world.call(async ({ Sql }: Client) => {
+    const sqls = ["DELETE FROM [ContactFile]", "DELETE FROM [SysMobileFileCache]"];
+    await new Promise((success, failure) => Sql.DBExecutor.executeSql({ sqls, success, failure }));
+  });
   await expectAgreement();
+  expect(file()).toBe(before);
 });
 
 test("files go and come again when a network that wants its users to sign in has answered for the server", async () => {

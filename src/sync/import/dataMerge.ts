@@ -6,6 +6,7 @@ import { encodeName } from "#database/sql/names";
 import { published } from "#toolkit/classes/publish";
 import { eraseUnneeded } from "../changeLog/erasing";
 import { neededRecordsSql } from "../changeLog/neededRecords";
+import { missFilesOf } from "../missingFiles";
 import { handlerOfRuns } from "../runs/handler";
 import { readAtServer } from "../serverRecords";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
@@ -88,6 +89,7 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
         records.push(...(await readAtServer(item.modelName, keyOf(item), id, [...item.syncColumns])));
       }
       await sync.run.proceed();
+      await missFilesOf(records);
       await this.writeRows(item, records);
     }
   }

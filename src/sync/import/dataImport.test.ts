@@ -62,6 +62,19 @@ test("the server's rows come as they are, model by model, and later only what ha
   expect((await names())[1]).toBe("Ben Changed");
 });
 
+test("rows that haven't changed come once more when the configuration wants more of them", async () => {
+  const importWith = (SyncColumns: string[], more = {}) =>
+    client.synchronize("DataImport", { modelDataImportConfig: [{ Name: "Contact", SyncColumns, ...more }] });
+  const only = { property: "Id", value: ann };
+  await importWith(["Name"], { SyncFilter: only });
+  expect(await names()).toEqual(["Ann O'Neil"]);
+  await importWith(["Name"]);
+  expect(await names()).toEqual(contacts);
+  await importWith(["Name", "Account"]);
+  expect((await client.read("Contact"))[ann]).toMatchObject({ AccountId: id(101) });
+  expect(await importWith(["Name"])).toMatchObject({ told: [["Contact", "none"]] });
+});
+
 test("a row that is imported anew keeps its details", async () => {
   const modelNames = ["ContactCommunication", "Contact"];
   for (const Name of ["Ben", "Benjamin"]) {

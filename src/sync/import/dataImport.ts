@@ -11,6 +11,7 @@ import { BinaryDataImportSyncModule, type FileImportConfig, type FileProgress } 
 import { handlerOfRuns } from "../runs/handler";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import { type ExpandedLookups, withLookups } from "./importedColumns";
+import { isScopeImported, noteImportedScope } from "./importedScope";
 import type { DataImportSyncItem } from "./syncItem";
 
 export interface DataImportConfig extends DataSyncConfig {
@@ -99,7 +100,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
   }
 
   static async prepareModel(item: DataImportSyncItem, sync: Import): Promise<void> {
-    if (!sync.config.ignoreModelLastSyncDate) {
+    if (!sync.config.ignoreModelLastSyncDate && (!isAsConfigured(sync) || (await isScopeImported(item)))) {
       item.lastSyncDate = await promised((answers) => item.syncScheduleManager.getLastSyncDate(answers));
     }
     item.filters = await this.createFilters(item, sync);
@@ -184,12 +185,16 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     // Who wants to stop gets a finished model; a later run doesn't want to hear of this one any more.
     if (!run.isCurrent()) await run.proceed();
     if (config.ignoreModelLastSyncDate === false || !specifiedFilter(item, sync)) {
+      if (isAsConfigured(sync)) await noteImportedScope(item);
       await promised<void>((answers) => syncScheduleManager.updateLastSyncDateRecord(answers));
     }
     runCallback(config.modelImported, config.scope, [modelName, item.records]);
     item.records = [];
   }
 }
+
+/** Some importers say by themselves what they want of a model. */
+const isAsConfigured = ({ config }: Import) => !config.modelColumns && !config.lastSyncDateKey;
 
 function specifiedFilter({ modelName }: DataImportSyncItem, { config }: Import): unknown {
   return ownValue(config.specifiedFilters ?? {}, modelName);

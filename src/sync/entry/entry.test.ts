@@ -158,6 +158,14 @@ test("a second synchronization takes the place of one that may be stopped, and l
   expect(heard.slice(3)).toEqual(["stop", "in service", "start"]);
   await endService({ progressInfo: { message: "", isComplete: true } });
   expect(heard.slice(6)).toEqual(["notification: Synchronization complete", "finish", "second finish"]);
+
+  Object.assign(settings, { RunMobileSyncInService: false });
+  record = { isStarted: false, isCancelable: true };
+  await synchronize();
+  const first = running;
+  await synchronize();
+  expect([heard.slice(9), running === first]).toEqual([["start"], true]);
+  await endRun("stopSync");
 });
 
 test("a run in this page shows its progress, keeps the user there, and frees them however it ends", async () => {

@@ -110,8 +110,9 @@ export const {
     const proceed = () => run(config.notStartedCallback, config.scope, []);
     const stopOrLeave = () =>
       syncService.getSyncData({
-        success: ({ isCancelable }) => {
-          if (isCancelable) syncService.stopSync({ success: proceed, failure: proceed });
+        success: ({ isCancelable, isStarted }) => {
+          // What is left of an earlier run in the background says nothing of one in this page.
+          if (isCancelable && isStarted !== false) syncService.stopSync({ success: proceed, failure: proceed });
           else run(config.startedCallback, config.scope, []);
         },
         failure: proceed,

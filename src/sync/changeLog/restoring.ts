@@ -25,13 +25,14 @@ export async function restoreFromServer(change: Change, isWhole = false): Promis
   const { ModelName, RecordId, Action } = change;
   const [record] = await readAtServer(ModelName, "Id", RecordId);
   if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
+  await missFilesOf([record]);
   if (Action !== LogActions.Delete && !(isWhole && Action === LogActions.Create)) {
     await runSqls(updatingSqls(record, change));
     return;
   }
   if (!isWhole) await refuseAnew(RecordId);
   const details = await readDetails(record, RecordId);
-  for (const records of [[record], ...details.values()]) await missFilesOf(records);
+  for (const records of details.values()) await missFilesOf(records);
   await runSqls([
     // An earlier try may have brought the record back already, and the user may have changed it since.
     ...(isWhole ? updatingSqls(record, { ColumnNames: [], RecordId }) : [insertingSql(record)]),

@@ -66,8 +66,14 @@ describe("a text field", () => {
     const message = page.locator("#field .x-requirement-invalid-message");
     expect(await message.allInnerTexts()).toEqual(["Two"]);
     expect(await run("[field.getIsValid(), field.element.hasCls('x-invalid')]")).toEqual([false, true]);
-    await run("field.setIsValid(true)");
+    // What was missing comes with the first letter; what was wrong isn't right yet.
+    await input.press("a");
     expect([await message.count(), await run("field.element.hasCls('x-invalid')")]).toEqual([0, false]);
+    await run("field.setValue('a'); field.setIsValid(false, 'Wrong')");
+    await input.press("b");
+    expect(await message.allInnerTexts()).toEqual(["Wrong"]);
+    await run("field.setIsValid(true)");
+    expect(await message.count()).toBe(0);
   });
 
   test("that is required says so at its label where it has no placeholder", async () => {

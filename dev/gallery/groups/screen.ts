@@ -81,7 +81,7 @@ function makePage(): Container {
   for (const [text, show] of Object.entries(shows)) {
     list.add(Button.create({ text, cls: "x-button-secondary", markerValue: text, handler: () => show(page) }));
   }
-  const plain = ["", "x-button-primary", "x-button-secondary"];
+  const plain = ["", "x-button-primary", "x-button-secondary", "x-button-secondary qv-button-danger"];
   for (const cls of plain) list.add(Button.create({ text: "Off", cls, disabled: true }));
   list.add(Button.create({ text: "Choose", cls: "x-button-primary-blue", iconCls: "x-choose" }));
   const fields = ["Server", "User"].map((label) => TextField.create({ label }));

@@ -24,6 +24,8 @@ export interface MessageConfig extends ConfigOf<Box> {
 export interface Confirmation extends MessageConfig {
   yesText?: string;
   noText?: string;
+  /** Whether a yes takes something away for good: its button warns. */
+  isLoss?: boolean;
   /** Gets "yes" or "no". */
   callback?: Handler;
   yesCallback?: Handler;
@@ -33,7 +35,11 @@ export interface Confirmation extends MessageConfig {
 
 type Callback = Handler | null | undefined;
 
-const looks = { primary: "x-button-primary-blue", secondary: "x-button-secondary" };
+const looks = {
+  primary: "x-button-primary-blue",
+  secondary: "x-button-secondary",
+  danger: "x-button-primary-blue qv-button-danger",
+};
 
 /** The one way to show a modal message, and the end of every failure that the user is to see. */
 class MessageBox extends Base {
@@ -119,11 +125,11 @@ class MessageBox extends Base {
       args.length === 1 && typeof first === "object" && first !== null
         ? { ...first }
         : ({ message: first, callback, hideCallback } as Confirmation);
-    const { yesText, noText, callback: both, yesCallback, noCallback, hideCallback: onHide, ...shown } = config;
+    const { yesText, noText, isLoss, callback: both, yesCallback, noCallback, hideCallback: onHide, ...shown } = config;
     fillUp(shown, {
       title: text("Sys.MessageBox.Information"),
       buttons: [
-        makeButton("yes", yesText || text("Sys.MessageBox.Confirmation.Yes"), "primary", "70px"),
+        makeButton("yes", yesText || text("Sys.MessageBox.Confirmation.Yes"), isLoss ? "danger" : "primary", "70px"),
         makeButton("no", noText || text("Sys.MessageBox.Confirmation.No"), "secondary", "70px"),
       ],
       scope: this,

@@ -25,6 +25,8 @@ export interface Question {
   htmlEncode?: boolean;
   yesText?: string;
   noText?: string;
+  /** Whether a yes takes something away for good: its button warns. */
+  isLoss?: boolean;
   yesCallback?: () => void;
   /** Runs when the question has gone, answered or not. */
   hideCallback?: () => void;

@@ -41,7 +41,7 @@ export class ActionDelete extends options(ActionBase, {
 }) {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
-    askUser({ message: text("Sys.MessageBox.Confirmation.ToDeleteRecord") }, (isSure) => {
+    askUser({ message: text("Sys.MessageBox.Confirmation.ToDeleteRecord"), isLoss: true }, (isSure) => {
       if (isSure) this.erase(record, actionData ?? {});
       else this.executionEnd(false);
     });

@@ -59,6 +59,7 @@ async function leave(items: readonly PageHistoryItem[], goOn: () => void): Promi
   isWaiting = false;
   messageBox.showConfirmation({
     message: text("Sys.MessageBox.Confirmation.DiscardChanges"),
+    isLoss: true,
     yesCallback: () => {
       for (const page of pages) page?.dropInput?.();
       goOn();

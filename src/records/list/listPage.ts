@@ -13,6 +13,7 @@ import type { ActionBase, ActionCondition, ActionSettings } from "#pages/actions
 import type { ActionConfig } from "#pages/actions/actionManager";
 import { BaseModelPage } from "#pages/base/baseModelPage";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { images } from "#remote/files/images";
 import { hears } from "#screen/references";
 import { gridPage } from "#sdk/gridPage";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -131,6 +132,7 @@ export class ListPage extends mix(
     super.initializeView(view);
     this.initializeNavigationTitle();
     this.initializeFilterPanel(view);
+    view.showSectionIcon(images.getModuleImageUrl(this.getModelName()));
     if (this.isDetail()) view.addCls("qv-grid-detail-page");
   }
 

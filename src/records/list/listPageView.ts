@@ -14,6 +14,7 @@ import type { BaseStore } from "#data/stores/baseStore";
 import type { AbstractFoldersStore } from "#data/stores/foldersStore";
 import type { ActionSettings } from "#pages/actions/action";
 import { BaseModelPageView } from "#pages/base/baseModelPageView";
+import { images } from "#remote/files/images";
 import { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
@@ -121,6 +122,13 @@ export class ListPageView extends options(BaseModelPageView, {
   setSearchOnlyText(isSearchOnly: boolean): void {
     controlUtils.showSearchNeededMessage(isSearchOnly, this.getWrappedContainer());
     this.grid?.setConfig({ hidden: isSearchOnly });
+  }
+
+  /** Stands above the message of an empty list. */
+  showSectionIcon(address: string | null): void {
+    this.element.toggleCls("qv-section-known", Boolean(address));
+    if (address)
+      this.element.dom.style.setProperty("--section-icon", `url(${images.formatUrlForBackgroundImage(address)})`);
   }
 
   override getScroller(): Scroller | null {

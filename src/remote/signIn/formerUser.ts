@@ -75,7 +75,9 @@ export async function mayDropWork(): Promise<boolean> {
   // It would cover the question.
   if (isMasked) mask.hide({ force: true });
   const message = text("Sys.MobileSettingsPage.ConfirmClearDB.Message");
-  const isAgreed = await new Promise<boolean>((answer) => askUser({ message, htmlEncode: false }, answer));
+  const isAgreed = await new Promise<boolean>((answer) =>
+    askUser({ message, htmlEncode: false, isLoss: true }, answer),
+  );
   if (isMasked) mask.showImmediately();
   return isAgreed;
 }

@@ -243,6 +243,9 @@ export class TextField extends options(Field, {
 
   onInput(event: InputEvent): void {
     this.updateEmptyCls();
+    // What was missing is being typed.
+    const wasMissing = !this.getIsValid() && textOf(this.readOption("value")) === "";
+    if (wasMissing && !this.isEmpty()) this.setIsValid(true);
     if (event.inputType !== "insertFromPaste") return;
     this.showClearIcon(true);
     this.fire("paste", this, event);

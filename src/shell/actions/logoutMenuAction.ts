@@ -23,7 +23,8 @@ import { erasePushToken } from "../pushToken";
 export class LogoutMenuAction extends BaseMenuAction {
   override execute(): void {
     this.executionStart();
-    askUser({ message: text("Sys.MobileSettingsPage.ConfirmClearDB.Message"), htmlEncode: false }, (isAgreed) => {
+    const message = text("Sys.MobileSettingsPage.ConfirmClearDB.Message");
+    askUser({ message, htmlEncode: false, isLoss: true }, (isAgreed) => {
       const stay = () => this.executionEnd(false);
       if (isAgreed) erasePushToken(() => void this.signOut(), stay);
       else stay();

@@ -264,7 +264,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
     const code = workplace?.get("Code");
     if (!code || code === currentUserInfo.workplaceCode) return;
     const ask = () =>
-      askUser({ message: text("Sys.WorkplaceChangeMessage"), htmlEncode: false }, (isAgreed) => {
+      askUser({ message: text("Sys.WorkplaceChangeMessage"), htmlEncode: false, isLoss: true }, (isAgreed) => {
         if (isAgreed) this.changeWorkplace(code);
         else this.showWorkplace();
       });
@@ -303,6 +303,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
     messageBox.showConfirmation({
       message,
       htmlEncode: false,
+      isLoss: true,
       yesCallback: () => {
         erasePushToken(() => this.clearApplicationData(callback));
         const properties = { control: "SettingsPage_clearSqlDatabaseButton" };

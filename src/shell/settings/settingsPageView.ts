@@ -104,7 +104,7 @@ export class SettingsPageView extends options(BasePageView, {
     const key = (name: string) => text(`Sys.MobileSettingsPage.${name}` as TextKey);
     return [
       button("sync", key("Save.Label"), { cls: "x-button-primary-blue" }),
-      button("clearSqlDatabase", key("ClearDB.Label")),
+      button("clearSqlDatabase", key("ClearDB.Label"), { cls: "x-button-secondary qv-button-danger" }),
       button("clearCookie", "Clear all cookies", { hidden: true }),
       button("sendUsageStatistics", key("SendUsageStatistics.Label"), { hidden: true }),
       button("sendLog", key("SendLog.Title")),

@@ -122,6 +122,7 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
   revertChanges(row: ErrorRow): void {
     messageBox.showConfirmation({
       message: text("Sys.SyncLogPage.RevertChangesConfirmation"),
+      isLoss: true,
       yesCallback: () =>
         checkConnection((isConnected) => {
           if (isConnected) void this.revert(row);

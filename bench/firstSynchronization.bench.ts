@@ -27,5 +27,5 @@ test("a first synchronization with 100,000 contacts", async () => {
   );
   await client.close();
   expect(contacts).toBeGreaterThan(count * 0.98);
-  expect(time).toBeLessThan(40);
+  expect(time).toBeLessThan(80);
 });

@@ -34,7 +34,7 @@ test.each([
 
     await choose(page, "SalesDashboard");
     const [qualification = 0, ...others] = await readStages(page);
-    const [target, forecast] = [await read(page, "Target reached, %"), await read(page, "Forecast, thousands")];
+    const [target, forecast] = [await read(page, "Target reached, %"), await read(page, "Forecast, £ thousand")];
     expect([target, forecast]).toEqual([
       expect.stringMatching(/: [1-9]\d+$/),
       expect.stringMatching(/Likely: \w+ [1-9]/),

@@ -28,7 +28,7 @@ const texts: Readonly<Record<string, Words>> = {
 
   AccountPageTitle: "Account | Firma | לקוח | Контрагент",
   NewAccountPageTitle: "New account | Neue Firma | לקוח חדש | Новий контрагент",
-  AccountNamePlaceholder: "Name of the firm | Name der Firma | שם החברה | Назва фірми",
+  AccountNamePlaceholder: "Account name | Name der Firma | שם הלקוח | Назва контрагента",
   AccountSearchPlaceholder:
     "Name, city or contact | Name, Ort oder Ansprechpartner | שם, עיר או איש קשר | Назва, місто або контакт",
   AccountTypeFilterTitle: "Type | Art | סוג | Тип",
@@ -40,30 +40,30 @@ const texts: Readonly<Record<string, Words>> = {
   ActivityListTitle: "List | Liste | רשימה | Список",
   ActivityPageTitle: "Activity | Aktivität | פעילות | Активність",
   NewActivityPageTitle: "New activity | Neue Aktivität | פעילות חדשה | Нова активність",
-  ActivityTitlePlaceholder: "What is to be done | Was zu tun ist | מה יש לעשות | Що треба зробити",
-  ActivityResultPlaceholder: "How it went | Wie es gelaufen ist | איך זה הלך | Як усе пройшло",
+  ActivityTitlePlaceholder: "Subject | Betreff | נושא | Тема",
+  ActivityResultPlaceholder: "Result | Ergebnis | תוצאה | Результат",
   ActivityStatusLabel: "Status | Status | מצב | Стан",
   AboutTitle: "About | Worum es geht | בנושא | Стосується",
   ResultTitle: "Result | Ergebnis | תוצאה | Результат",
 
   DealPageTitle: "Deal | Verkaufschance | עסקה | Угода",
   NewDealPageTitle: "New deal | Neue Verkaufschance | עסקה חדשה | Нова угода",
-  DealNamePlaceholder: "What it is about | Worum es geht | במה מדובר | Про що йдеться",
+  DealNamePlaceholder: "Deal name | Name der Verkaufschance | שם העסקה | Назва угоди",
   StageFilterTitle: "Stage | Phase | שלב | Стадія",
   AmountLabel: "Amount, £ | Betrag, £ | סכום, £ | Сума, £",
 
   TargetReachedTitle: "Target reached, % | Ziel erreicht, % | עמידה ביעד, % | Виконання плану, %",
   WonEachMonthTitle:
-    "Won each month, thousands | Gewonnen je Monat, Tausend | זכיות בחודש, אלפים | Виграно за місяць, тис.",
+    "Won each month, £ thousand | Gewonnen je Monat, Tausend £ | זכיות בחודש, אלפי £ | Виграно за місяць, тис. £",
   OpenByStageTitle: "Open deals by stage | Offene nach Phase | עסקאות פתוחות לפי שלב | Відкриті угоди за стадіями",
-  ForecastTitle: "Forecast, thousands | Prognose, Tausend | תחזית, אלפים | Прогноз, тис.",
+  ForecastTitle: "Forecast, £ thousand | Prognose, Tausend £ | תחזית, אלפי £ | Прогноз, тис. £",
   BestCustomersTitle:
-    "Best customers, thousands | Beste Kunden, Tausend | הלקוחות הטובים, אלפים | Найкращі клієнти, тис.",
+    "Best customers, £ thousand | Beste Kunden, Tausend £ | הלקוחות הטובים, אלפי £ | Найкращі клієнти, тис. £",
   WonByIndustryTitle:
-    "Won by industry, thousands | Gewonnen nach Branche, Tausend | זכיות לפי ענף, אלפים | Виграно за галузями, тис.",
+    "Won by industry, £ thousand | Gewonnen nach Branche, Tausend £ | זכיות לפי ענף, אלפי £ | Виграно за галузями, тис. £",
   NewAndWonTitle: "Deals begun and won | Begonnen und gewonnen | עסקאות חדשות וזכיות | Нові та виграні угоди",
   LargestDealsTitle:
-    "Largest deal won, thousands | Größter Abschluss, Tausend | העסקה הגדולה, אלפים | Найбільша угода, тис.",
+    "Largest deal won, £ thousand | Größter Abschluss, Tausend £ | העסקה הגדולה, אלפי £ | Найбільша угода, тис. £",
   DealCarouselTitle: "Next decisions | Nächste Entscheidungen | ההחלטות הבאות | Найближчі рішення",
   ShowDealTitle: "Show the deal | Verkaufschance anzeigen | הצגת העסקה | Показати угоду",
   AccountMapTitle: "Accounts on the map | Firmen auf der Karte | לקוחות על המפה | Контрагенти на карті",

@@ -53,7 +53,8 @@ export function makeDeals(
     const fitting = products.filter(({ Name }) => String(Name).includes(`${wish.product},`));
     let total = 0;
     for (let place = 0; place < wanted || total < 1200; place++) {
-      const product = chance.pick(fitting);
+      // What leads the price list sells best.
+      const product = chance.pick(chance.is(0.4) ? fitting.slice(0, 5) : fitting);
       const Quantity = chance.pick([1, 2, 4, 6, 8, 12, 20, 40]);
       const amount = Quantity * Number(product["Price"]);
       total += amount;

@@ -28,7 +28,7 @@ interface Paint {
   readonly blush: number;
 }
 
-/** Like a poster in colors of life, like a print in shades of one color, or like a paper cut in three. */
+/** Like a poster in colors of life, or like a print in shades of one color. */
 function paint(chance: Chance, age: number): Paint {
   const style = chance.next();
   const isGrey = chance.next() < (age - 38) / 40;
@@ -36,7 +36,7 @@ function paint(chance: Chance, age: number): Paint {
   const cloth = chance.pick(clothes);
   const skin = Math.floor(chance.next() * skins.length);
   const hair = chance.pick(isGrey ? greys : skin > 4 ? hairs.slice(0, 3) : hairs);
-  if (style < 0.62) {
+  if (style < 0.78) {
     const own = skins[skin] as Color;
     return {
       paper: [mix(paper, white, 0.25), paper],
@@ -47,25 +47,16 @@ function paint(chance: Chance, age: number): Paint {
       blush: skin > 4 ? 0.2 : 0.5,
     };
   }
-  const tone = chance.pick(clothes.filter((color) => color[0] + color[1] + color[2] < 480));
+  // In warm shades faces look ill.
+  const tone = chance.pick(clothes.filter(([red, , blue]) => red < blue));
   const shade = (share: number) => (share < 0 ? mix(tone, black, -share) : mix(tone, white, share));
-  if (style < 0.84) {
-    return {
-      paper: [shade(0.55), shade(0.4)],
-      skin: shade(0.88),
-      hair: shade(-0.45),
-      cloth: shade(0.05),
-      ink: shade(-0.6),
-      blush: 0.25,
-    };
-  }
   return {
-    paper: [tone, shade(-0.15)],
-    skin: shade(0.8),
-    hair: shade(0.42),
-    cloth: white,
-    ink: shade(-0.35),
-    blush: 0,
+    paper: [shade(0.55), shade(0.4)],
+    skin: shade(0.88),
+    hair: shade(-0.45),
+    cloth: shade(0.05),
+    ink: shade(-0.6),
+    blush: 0.25,
   };
 }
 

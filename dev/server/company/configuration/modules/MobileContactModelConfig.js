@@ -113,8 +113,9 @@ Quovane.sdk.Details.add("Contact", {
 Quovane.sdk.Details.setChangeModes("Contact", "Files", []);
 
 Quovane.sdk.RecordPage.addColumnSet("ContactFile", { name: "primaryColumnSet", isPrimary: true }, [
-  { name: "Name" },
-  { name: "Data", hideLabel: true, displayColumn: "Name" },
+  { name: "Data", displayColumn: "Name" },
+  { name: "Contact" },
+  { name: "CreatedOn" },
 ]);
 Quovane.sdk.GridPage.setTitle("ContactFile", "FilesTitle");
 Quovane.sdk.GridPage.setPrimaryColumn("ContactFile", "Name");

@@ -52,8 +52,10 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
   },
   [{ name: "Product", hideLabel: true }, { name: "Quantity" }, { name: "Price" }, { name: "Amount", readOnly: true }],
 );
-Quovane.sdk.GridPage.setPrimaryColumn("DealProduct", "Product");
-Quovane.sdk.GridPage.setSubtitleColumns("DealProduct", ["Deal"]);
+// Opened from a product, this list says in which deals it is.
+Quovane.sdk.GridPage.setTitle("DealProduct", "ProductDealsTitle");
+Quovane.sdk.GridPage.setPrimaryColumn("DealProduct", "Deal");
+Quovane.sdk.GridPage.setSubtitleColumns("DealProduct", ["Product"]);
 Quovane.sdk.GridPage.setSecondaryColumn("DealProduct", "Quantity");
 Quovane.sdk.RecordPage.addColumnSet("DealProduct", { name: "primaryColumnSet", isPrimary: true }, [
   { name: "Product" },
@@ -92,6 +94,18 @@ Quovane.sdk.Model.addBusinessRule("Deal", {
   filteredColumn: "Contact",
   filters: new Quovane.Filter({ property: "Account" }),
 });
+// Who knows better writes another probability after choosing the stage.
+Quovane.sdk.Model.addBusinessRule("Deal", {
+  name: "ProbabilityOfStage",
+  ruleType: Quovane.RuleTypes.Custom,
+  triggeredByColumns: ["Stage"],
+  executeFn: (record, _rule, columnName, _customData, callbacks) => {
+    const probability = record.get("Stage")?.get("Probability");
+    const isChosen = columnName === "Stage" || !record.get("Probability");
+    if (typeof probability === "number" && isChosen) record.set("Probability", probability, {});
+    callbacks.success.call(callbacks.scope);
+  },
+});
 Quovane.sdk.Model.addBusinessRule("DealProduct", {
   name: "Amount",
   ruleType: Quovane.RuleTypes.Custom,
@@ -103,6 +117,6 @@ Quovane.sdk.Model.addBusinessRule("DealProduct", {
   },
 });
 Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.BeforeInsert, function (config) {
-  this.set("Probability", this.get("Probability") ?? this.get("Stage")?.get("Probability") ?? null);
+  this.set("Probability", this.get("Probability") || (this.get("Stage")?.get("Probability") ?? null));
   config.success.call(config.scope);
 });

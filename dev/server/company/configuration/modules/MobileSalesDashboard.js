@@ -52,9 +52,9 @@ Quovane.define("Quovane.configuration.SalesFigures", {
       return { name: format.format(start), y: count(isIn) };
     });
   },
-  /** In thousands, which is as much as a chart can say. */
+  /** In whole thousands, which is as much as a chart can say. */
   sum(/** @type {CountedDeal[]} */ deals, part = (/** @type {CountedDeal} */ deal) => deal.amount) {
-    return Math.round(deals.reduce((sum, deal) => sum + part(deal), 0) / 100) / 10;
+    return Math.round(deals.reduce((sum, deal) => sum + part(deal), 0) / 1000);
   },
   /** The greatest sums by a name. */
   byName(/** @type {CountedDeal[]} */ deals, /** @type {"account" | "industry"} */ key, /** @type {number} */ count) {
@@ -159,7 +159,7 @@ Quovane.define("Quovane.configuration.SalesFigures", {
             color: "#e37b45",
             data: past((/** @type {any} */ isIn) => {
               const amounts = won.filter(({ closes }) => isIn(closes)).map(({ amount }) => amount);
-              return amounts.length > 0 ? Math.round(Math.max(...amounts) / 100) / 10 : null;
+              return amounts.length > 0 ? Math.round(Math.max(...amounts) / 1000) : null;
             }),
           },
         ],

@@ -52,7 +52,7 @@ function paint(chance: Chance, age: number): Paint {
   const shade = (share: number) => (share < 0 ? mix(tone, black, -share) : mix(tone, white, share));
   return {
     paper: [shade(0.55), shade(0.4)],
-    skin: shade(0.88),
+    skin: shade(0.78),
     hair: shade(-0.45),
     cloth: shade(0.05),
     ink: shade(-0.6),

@@ -73,6 +73,10 @@ test("rows that haven't changed come once more when the configuration wants more
   await importWith(["Name", "Account"]);
   expect((await client.read("Contact"))[ann]).toMatchObject({ AccountId: id(101) });
   expect(await importWith(["Name"])).toMatchObject({ told: [["Contact", "none"]] });
+  const Name = "SysImage";
+  await importWith([], { Name, SyncColumns: ["Data"] });
+  await importWith([], { Name, SyncColumns: [{ Name: "Data", ImportBinaryData: true }] });
+  expect((await client.read(Name))[id(301)]?.Data).toMatch(/ann\.png$/);
 });
 
 test("a row that is imported anew keeps its details", async () => {

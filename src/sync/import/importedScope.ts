@@ -16,7 +16,9 @@ type Scopes = Record<string, Scope | undefined>;
 
 const read = async () => (decode((await systemData.getValue(key)) ?? "", true) as Scopes | null) ?? {};
 
-function scopeOf({ syncColumns: columns, dataImportConfig }: DataImportSyncItem): Scope {
+function scopeOf({ syncColumns, dataImportConfig, importBinaryDataColumnConfig: files }: DataImportSyncItem): Scope {
+  // A column may have been imported before its files were.
+  const columns = files ? [...syncColumns, `${files.Name} with files`] : syncColumns;
   const { SyncFilter, QueryFilter, SyncByParentObjectWithRights } = dataImportConfig;
   return { columns, filters: JSON.stringify([SyncFilter, QueryFilter, SyncByParentObjectWithRights]) };
 }

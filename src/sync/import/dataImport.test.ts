@@ -68,6 +68,8 @@ test("rows that haven't changed come once more when the configuration wants more
   const only = { property: "Id", value: ann };
   await importWith(["Name"], { SyncFilter: only });
   expect(await names()).toEqual(["Ann O'Neil"]);
+  const converted = { SyncFilter: only, QueryFilter: { items: {} } };
+  expect(await importWith(["Name"], converted)).toMatchObject({ told: [["Contact", "none"]] });
   await importWith(["Name"]);
   expect(await names()).toEqual(contacts);
   await importWith(["Name", "Account"]);

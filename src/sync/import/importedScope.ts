@@ -20,7 +20,8 @@ function scopeOf({ syncColumns, dataImportConfig, importBinaryDataColumnConfig: 
   // A column may have been imported before its files were.
   const columns = files ? [...syncColumns, `${files.Name} with files`] : syncColumns;
   const { SyncFilter, QueryFilter, SyncByParentObjectWithRights } = dataImportConfig;
-  return { columns, filters: JSON.stringify([SyncFilter, QueryFilter, SyncByParentObjectWithRights]) };
+  // The newer form of a filter may have been made of the older one, with other names and dates each time.
+  return { columns, filters: JSON.stringify([SyncFilter ?? QueryFilter, SyncByParentObjectWithRights]) };
 }
 
 /** Whether the last import has brought all that is wanted by now. */

@@ -65,7 +65,7 @@ test("the server's rows come as they are, model by model, and later only what ha
 test("rows that haven't changed come once more when the configuration wants more of them", async () => {
   const importWith = (SyncColumns: string[], more = {}) =>
     client.synchronize("DataImport", { modelDataImportConfig: [{ Name: "Contact", SyncColumns, ...more }] });
-  const only = { property: "Id", value: ann };
+  const only = { type: "Quovane.FilterTypes.Group", subfilters: [{ property: "Id", value: ann }] };
   await importWith(["Name"], { SyncFilter: only });
   expect(await names()).toEqual(["Ann O'Neil"]);
   const converted = { SyncFilter: only, QueryFilter: { items: {} } };

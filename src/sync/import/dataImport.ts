@@ -11,7 +11,7 @@ import { BinaryDataImportSyncModule, type FileImportConfig, type FileProgress } 
 import { handlerOfRuns } from "../runs/handler";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import { type ExpandedLookups, withLookups } from "./importedColumns";
-import { isScopeImported, noteImportedScope } from "./importedScope";
+import { isScopeImported, noteImportedScope, scopeOf } from "./importedScope";
 import type { DataImportSyncItem } from "./syncItem";
 
 export interface DataImportConfig extends DataSyncConfig {
@@ -100,7 +100,9 @@ export class DataImportSyncModule extends BaseDataSyncModule {
   }
 
   static async prepareModel(item: DataImportSyncItem, sync: Import): Promise<void> {
-    if (!sync.config.ignoreModelLastSyncDate && (!isAsConfigured(sync) || (await isScopeImported(item)))) {
+    item.scope = isAsConfigured(sync) ? scopeOf(item) : null;
+    const isGrown = item.scope !== null && !(await isScopeImported(item.modelName, item.scope));
+    if (!sync.config.ignoreModelLastSyncDate && !isGrown) {
       item.lastSyncDate = await promised((answers) => item.syncScheduleManager.getLastSyncDate(answers));
     }
     item.filters = await this.createFilters(item, sync);
@@ -185,7 +187,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     // Who wants to stop gets a finished model; a later run doesn't want to hear of this one any more.
     if (!run.isCurrent()) await run.proceed();
     if (config.ignoreModelLastSyncDate === false || !specifiedFilter(item, sync)) {
-      if (isAsConfigured(sync)) await noteImportedScope(item);
+      if (item.scope) await noteImportedScope(modelName, item.scope);
       await promised<void>((answers) => syncScheduleManager.updateLastSyncDateRecord(answers));
     }
     runCallback(config.modelImported, config.scope, [modelName, item.records]);

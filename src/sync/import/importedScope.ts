@@ -7,7 +7,7 @@ import type { DataImportSyncItem } from "./syncItem";
 
 const key = "ImportedScopes";
 
-interface Scope {
+export interface Scope {
   columns: readonly string[];
   /** Which rows are wanted, as text. */
   filters: string;
@@ -16,24 +16,29 @@ type Scopes = Record<string, Scope | undefined>;
 
 const read = async () => (decode((await systemData.getValue(key)) ?? "", true) as Scopes | null) ?? {};
 
-function scopeOf({ syncColumns, dataImportConfig, importBinaryDataColumnConfig: files }: DataImportSyncItem): Scope {
+/** Whoever has made a filter of a description leaves parts of it as filters, which know what they were made of. */
+const plain = (_name: string, value: unknown) => (value as { initialConfig?: unknown } | null)?.initialConfig ?? value;
+
+export function scopeOf({
+  syncColumns,
+  dataImportConfig,
+  importBinaryDataColumnConfig: files,
+}: DataImportSyncItem): Scope {
   // A column may have been imported before its files were.
   const columns = files ? [...syncColumns, `${files.Name} with files`] : syncColumns;
   const { SyncFilter, QueryFilter, SyncByParentObjectWithRights } = dataImportConfig;
   // The newer form of a filter may have been made of the older one, with other names and dates each time.
-  return { columns, filters: JSON.stringify([SyncFilter ?? QueryFilter, SyncByParentObjectWithRights]) };
+  return { columns, filters: JSON.stringify([SyncFilter ?? QueryFilter, SyncByParentObjectWithRights], plain) };
 }
 
 /** Whether the last import has brought all that is wanted by now. */
-export async function isScopeImported(item: DataImportSyncItem): Promise<boolean> {
-  const known = (await read())[item.modelName];
-  const { columns, filters } = scopeOf(item);
+export async function isScopeImported(modelName: string, { columns, filters }: Scope): Promise<boolean> {
+  const known = (await read())[modelName];
   return !known || (known.filters === filters && columns.every((name) => known.columns.includes(name)));
 }
 
-export async function noteImportedScope(item: DataImportSyncItem): Promise<void> {
+export async function noteImportedScope(modelName: string, scope: Scope): Promise<void> {
   const known = await read();
-  const scope = scopeOf(item);
-  if (JSON.stringify(known[item.modelName]) === JSON.stringify(scope)) return;
-  await systemData.setValue(key, JSON.stringify({ ...known, [item.modelName]: scope }));
+  if (JSON.stringify(known[modelName]) === JSON.stringify(scope)) return;
+  await systemData.setValue(key, JSON.stringify({ ...known, [modelName]: scope }));
 }

@@ -7,6 +7,7 @@ import { published } from "#toolkit/classes/publish";
 import type { SyncScheduleManager } from "../dates/scheduleManager";
 import type { BaseModelDataLoader, ModelFilters } from "../loading/modelDataLoader";
 import type { FileColumn } from "./importedColumns";
+import type { Scope } from "./importedScope";
 import type { ModelDataSaveManager } from "./saveManager";
 
 /** A model while a run imports or merges its rows. */
@@ -21,6 +22,8 @@ export class DataImportSyncItem extends Base {
   filters: ModelFilters | null = null;
   lastSyncDateFilter: Filter | null = null;
   lastSyncDate: Date | null = null;
+  /** What the configuration wants of the model; none where somebody else says what is wanted. */
+  scope: Scope | null = null;
   dataLoadManager!: BaseModelDataLoader;
   dataSaveManager!: ModelDataSaveManager;
   syncScheduleManager!: SyncScheduleManager;

@@ -13,6 +13,7 @@ declare global {
 /** Serves all test files of this process, and ends with it. */
 let browser: Browser | undefined;
 
+type Size = keyof typeof sizes;
 const sizes = {
   phone: { width: 360, height: 740 },
   tablet: { width: 1024, height: 768 },
@@ -21,7 +22,7 @@ const sizes = {
 };
 
 export interface PhoneOptions {
-  size?: keyof typeof sizes;
+  size?: Size;
   /** The page's query, such as "platform=webkit". */
   query?: string;
   /** Names the device for other tests. */
@@ -96,48 +97,74 @@ export async function readyQuiet(page: Page): Promise<void> {
   })`);
 }
 
+interface Gallery {
+  readonly phone: Phone;
+  readonly page: Page;
+}
+
+/** Phones whose tests are over, by size: to begin anew takes a quarter of the time that another phone would take. */
+const spare = new Map<Size, Gallery>();
+
+async function openGallery(size: Size): Promise<Gallery> {
+  const used = spare.get(size);
+  if (!used) {
+    const phone = new Phone({ size });
+    return { phone, page: await phone.open("gallery.html#empty") };
+  }
+  spare.delete(size);
+  const { phone, page } = used;
+  await page.unrouteAll();
+  await page.goto("about:blank");
+  await phone.control("reset");
+  await page.goto(phone.address("gallery.html#empty"));
+  return used;
+}
+
 /**
  * Shows a group of the gallery anew before each test of a file; the group "empty" shows nothing but has all classes. The
  * tests share one page, which is emptied after each of them; one that replaced something for good leaves the next a new one.
  */
-export function openGalleryEach(
-  group: string,
-  onOpen: (page: Page) => unknown,
-  size: keyof typeof sizes = "phone",
-): void {
-  const phone = new Phone({ size });
-  let page: Page | undefined;
-  let isSpoilt = false;
+export function openGalleryEach(group: string, onOpen: (page: Page) => unknown, size: Size = "phone"): void {
+  let gallery: Gallery | undefined;
+  let isSpoilt = true;
+  let hasEndedWell = false;
   let listeners: Listener[] = [];
 
   beforeEach(async () => {
-    if (!page || isSpoilt) {
-      if (page) await page.reload();
-      else page = await phone.open("gallery.html#empty");
-      await page.evaluate(
+    if (isSpoilt) {
+      if (gallery) await gallery.page.reload();
+      else gallery = await openGallery(size);
+      await gallery.page.evaluate(
         () => new Promise((ready) => document.addEventListener("deviceready", ready, { once: true })),
       );
-      listeners = await readListeners(page);
+      listeners = await readListeners(gallery.page);
     }
     isSpoilt = true;
+    hasEndedWell = false;
+    const { page } = gallery as Gallery;
     await page.evaluate((group) => stage.show(group), group);
     await onOpen(page);
     await page.evaluate(() => stage.noteGlobals());
   });
 
   afterEach(async () => {
-    if (!page) return;
+    if (!gallery) return;
+    const { phone, page } = gallery;
     if (page.viewportSize()?.width !== sizes[size].width) await page.setViewportSize(sizes[size]);
     const left = await page.evaluate(() => stage.empty());
-    await expect.poll(() => page?.evaluate(() => stage.findUnderWay())).toEqual([]);
+    await expect.poll(() => page.evaluate(() => stage.findUnderWay())).toEqual([]);
     expect([left, phone.errors.splice(0)]).toEqual([[], []]);
     // The browser's driver and the rules of accessibility listen too: theirs are other scripts.
     const scripts = new Set(listeners.map(({ script }) => script));
     expect((await readListeners(page)).filter(({ script }) => scripts.has(script))).toEqual(listeners);
     isSpoilt = await page.evaluate(() => stage.hasChanged());
+    hasEndedWell = true;
   });
 
-  afterAll(() => phone.close());
+  afterAll(async () => {
+    if (gallery && hasEndedWell) spare.set(size, gallery);
+    else await gallery?.phone.close();
+  });
 }
 
 interface Listener {

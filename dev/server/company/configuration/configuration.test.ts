@@ -271,9 +271,11 @@ test("a deal is as probable as its stage, and the amount of a product has no mor
   const callbacks = { success: vi.fn() };
   const product = record({ Quantity: 3, Price: 129.9 });
   executeFn(product, null, "Price", {}, callbacks);
-  const deal = record({ Stage: record({ Probability: 50 }) });
+  const Products = () => ({ getRange: () => [product, product] });
+  const deal = { ...record({ Stage: record({ Probability: 50 }) }), Products };
   inserting.call(deal, callbacks);
-  expect([product.get("Amount"), deal.get("Probability")]).toEqual([389.7, 50]);
+  expect([product, deal].map((one) => one.get("Amount"))).toEqual([389.7, 779.4]);
+  expect(deal.get("Probability")).toBe(50);
   expect(callbacks.success).toHaveBeenCalledTimes(2);
 });
 

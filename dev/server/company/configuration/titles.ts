@@ -50,6 +50,8 @@ const texts: Readonly<Record<string, Words>> = {
   NewDealPageTitle: "New deal | Neue Verkaufschance | עסקה חדשה | Нова угода",
   DealNamePlaceholder: "Deal name | Name der Verkaufschance | שם העסקה | Назва угоди",
   StageFilterTitle: "Stage | Phase | שלב | Стадія",
+  ProductPlaceholder: "Product | Produkt | מוצר | Продукт",
+  PriceLabel: "Price, £ | Preis, £ | מחיר, £ | Ціна, £",
   AmountLabel: "Amount, £ | Betrag, £ | סכום, £ | Сума, £",
 
   TargetReachedTitle: "Target reached, % | Ziel erreicht, % | עמידה ביעד, % | Виконання плану, %",

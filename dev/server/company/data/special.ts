@@ -59,7 +59,7 @@ export function makeSpecial(days: Days, firms: readonly Firm[]) {
   const numbers = Array.from({ length: 12 }, (_, floor) =>
     record(`Number ${floor}`, {
       Contact: couple.Id,
-      CommunicationType: floor ? communicationType.otherPhone : communicationType.mobilePhone,
+      CommunicationType: floor ? communicationType.otherPhone : communicationType.secondaryPhone,
       Number: `+44 7700 9002${String(floor).padStart(2, "0")}`,
     }),
   );

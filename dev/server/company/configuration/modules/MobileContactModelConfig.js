@@ -48,7 +48,7 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
     modelName: "ContactCommunication",
     primaryKey: "Id",
     foreignKey: "Contact",
-    orderByColumns: [{ column: "CommunicationType", orderType: Quovane.OrderTypes.ASC }],
+    orderByColumns: ["CommunicationType", "Number"],
     displaySeparator: false,
     isInPlaceEditingMode: true,
     previewConfig: { valueColumn: "Number", label: { column: "CommunicationType" } },

@@ -50,8 +50,19 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
     orderByColumns: ["CreatedOn"],
     pagingConfig: { top: 10 },
   },
-  [{ name: "Product", hideLabel: true }, { name: "Quantity" }, { name: "Price" }, { name: "Amount", readOnly: true }],
+  [
+    { name: "Product", hideLabel: true, placeHolder: "ProductPlaceholder" },
+    { name: "Quantity" },
+    { name: "Price" },
+    { name: "Amount", readOnly: true },
+  ],
 );
+// Who chooses a product sees what it costs, and the deal takes it from there.
+Quovane.sdk.LookupGridPage.setPrimaryColumn("Product", "Name");
+Quovane.sdk.LookupGridPage.setSubtitleColumns("Product", ["Category"]);
+Quovane.sdk.LookupGridPage.setSecondaryColumn("Product", "Price", "PriceLabel");
+Quovane.sdk.LookupGridPage.setSearchColumn("Product", "Name");
+
 // Opened from a product, this list says in which deals it is.
 Quovane.sdk.GridPage.setTitle("DealProduct", "ProductDealsTitle");
 Quovane.sdk.GridPage.setPrimaryColumn("DealProduct", "Deal");
@@ -107,6 +118,16 @@ Quovane.sdk.Model.addBusinessRule("Deal", {
   },
 });
 Quovane.sdk.Model.addBusinessRule("DealProduct", {
+  name: "PriceOfProduct",
+  ruleType: Quovane.RuleTypes.Custom,
+  triggeredByColumns: ["Product"],
+  executeFn: (record, _rule, _columnName, _customData, callbacks) => {
+    const price = record.get("Product")?.get("Price");
+    if (typeof price === "number") record.set("Price", price, {});
+    callbacks.success.call(callbacks.scope);
+  },
+});
+Quovane.sdk.Model.addBusinessRule("DealProduct", {
   name: "Amount",
   ruleType: Quovane.RuleTypes.Custom,
   triggeredByColumns: ["Quantity", "Price"],
@@ -116,7 +137,12 @@ Quovane.sdk.Model.addBusinessRule("DealProduct", {
     callbacks.success.call(callbacks.scope);
   },
 });
+// What the user hasn't said of a new deal follows from its stage and its products.
 Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.BeforeInsert, function (config) {
+  /** @type {any[]} */
+  const products = this.Products?.().getRange() ?? [];
+  const sum = products.reduce((total, product) => total + (product.get("Amount") || 0), 0);
+  this.set("Amount", this.get("Amount") || sum);
   this.set("Probability", this.get("Probability") || (this.get("Stage")?.get("Probability") ?? null));
   config.success.call(config.scope);
 });

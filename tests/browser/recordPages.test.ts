@@ -72,6 +72,41 @@ describe("a contact to read", () => {
   });
 });
 
+describe("an activity to change", () => {
+  openGalleryEach("recordActivity", (opened) => {
+    page = opened;
+  });
+
+  test("shows the phone number of whoever was chosen last, however that happened and whenever the number comes", async () => {
+    const phone = page.getByLabel("Mobile phone");
+    const [andrea, tomasz] = ["Andrea Lindqvist", "Tomasz Zieliński"];
+    /** As a rule does, with a record that is known by its name. */
+    const choose = (name: string | null) => run(`record.set("Contact", contacts[${JSON.stringify(name)}]?.()) ?? 0`);
+    await run(`new Promise((end) => {
+      record = Quovane.ComponentRegistry.get("record").getItems()[0].getRecord();
+      Quovane.DataUtils.load({ modelName: "Contact", columns: ["Name"] }).then((rows) => {
+        contacts = Object.fromEntries(rows.map((row) => [row.get("Name"), () =>
+          row.self.create({ Id: row.getId(), Name: row.get("Name") })]));
+        end();
+      });
+    })`);
+    await choose(andrea);
+    await expect.poll(() => phone.inputValue()).toBe("+49 721 55512");
+    await choose(null);
+    expect(await phone.inputValue()).toBe("");
+    await run(`const { read } = Quovane.GalleryProxy.prototype;
+      reads = [];
+      Quovane.GalleryProxy.prototype.read = function (...given) { reads.push(() => read.apply(this, given)); }; 0`);
+    await choose(andrea);
+    await choose(tomasz);
+    await run("reads[1]() ?? reads[0]() ?? 0");
+    expect([await phone.inputValue(), await run("[reads.length, Object.keys(record.modified)]")]).toEqual([
+      "",
+      [2, ["Contact"]],
+    ]);
+  });
+});
+
 describe("the description of a record page", () => {
   openGalleryEach("recordEdit", (opened) => {
     page = opened;

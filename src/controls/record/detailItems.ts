@@ -11,6 +11,7 @@ import { type Made, make } from "#screen/make";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty, isPlainObject } from "#toolkit/objects";
+import { ChosenRecords, isChosenColumn } from "./chosenRecords";
 import { EditPanel, ViewPanel } from "./recordPanel";
 import { ViewField } from "./viewField";
 
@@ -53,18 +54,32 @@ export class ViewEmbeddedDetailLinkItem extends options(Container, {
 }) {
   readonly isEmbeddedDetailItem = true;
   private viewField: ViewField | null = null;
+  private readonly chosenRecords = new ChosenRecords(this);
 
   override initialize(): void {
     super.initialize();
     this.addCls("x-edetail-item x-view-edetail-item");
+    this.own(() => this.chosenRecords.follow(null));
   }
 
   setRecord(record: BaseModel | null): this {
     if (!record) return this;
     this.keepOption("record", record);
     this.viewField ??= this.add(make<ViewField>({ ...this.viewFieldConfig, record }, ViewField));
-    this.viewField.setConfig({ record, value: this.getValueOf(record) ?? null, label: this.getLabelOf(record) });
+    this.showChosenColumns();
+    this.chosenRecords.follow(record);
     return this;
+  }
+
+  getChosenColumns(): string[] {
+    const caption = isPlainObject(this.label) ? this.label.column : null;
+    return [this.valueColumn, caption].flat().filter(isChosenColumn);
+  }
+
+  showChosenColumns(): void {
+    const { record } = this;
+    if (!record) return;
+    this.viewField?.setConfig({ record, value: this.getValueOf(record) ?? null, label: this.getLabelOf(record) });
   }
 
   private getValueOf(record: BaseModel): unknown {

@@ -7,6 +7,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Turns } from "#toolkit/turns";
 import { ImageField } from "../fields/imageField";
+import { ChosenRecords, isChosenColumn } from "./chosenRecords";
 import { fieldIn, type RecordField, unwrapped } from "./fields";
 
 export type Fields = Record<string, RecordField>;
@@ -34,9 +35,15 @@ export interface PanelColumns {
 @published("Quovane.controls.RecordPanel", { also: ["Quovane.RecordPanel"], type: "qvrecordpanel" })
 export class RecordPanel extends options(Container, { record: null as BaseModel | null }) {
   private readonly showings = new Turns(this);
+  private readonly chosenRecords = new ChosenRecords(this);
 
   override construct(config: { isMain?: boolean }): void {
     super.construct(config);
+  }
+
+  override initialize(): void {
+    super.initialize();
+    this.own(() => this.chosenRecords.follow(null));
   }
 
   setRecord(record: BaseModel | null | undefined): this {
@@ -45,6 +52,7 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
     const turn = this.showings.begin();
     const { primary, association, recordPanelItems } = this.getColumns();
     this.setValues(record, primary);
+    this.chosenRecords.follow(record);
     const updates = EventHandler.create();
     if (record.associations.getCount() > 0) {
       for (const detail of Object.values(association)) {
@@ -57,6 +65,16 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
     for (const item of recordPanelItems) item.setConfig({ record });
     updates.handle(turn.only(() => void this.fire("itemsupdated")));
     return this;
+  }
+
+  getChosenColumns(): string[] {
+    return Object.values(this.getColumns().primary).flatMap(chosenColumnsOf);
+  }
+
+  showChosenColumns(paths: readonly string[]): void {
+    const fields = Object.entries(this.getColumns().primary);
+    const concerned = fields.filter(([, field]) => chosenColumnsOf(field).some((path) => paths.includes(path)));
+    if (this.record) this.setValues(this.record, Object.fromEntries(concerned));
   }
 
   /** What the panel holds at this moment. Fields within details belong to the records of those. */
@@ -83,6 +101,12 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
     }
     return this;
   }
+}
+
+/** What a field shows of a record to which its own refers. An image field reads its picture by itself. */
+function chosenColumnsOf(field: RecordField): string[] {
+  if ((field as Component) instanceof ImageField) return [];
+  return [field.name, field.displayColumn].filter(isChosenColumn);
 }
 
 function collect(given: Component, columns: PanelColumns): void {

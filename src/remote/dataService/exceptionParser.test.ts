@@ -14,10 +14,12 @@ test("a native failure becomes the exception that says what happened", () => {
   });
   const denied = { ResponseStatus: { ErrorCode: "SecurityException", Message: "No rights" } };
   const referred = { ResponseStatus: { Message: "The DELETE statement conflicted with the REFERENCE constraint" } };
+  const missing = { ResponseStatus: { ErrorCode: "RequiredColumnException", Message: "Name is required" } };
   const cases: [error: unknown, kind: unknown, message?: string][] = [
     [refused(403, denied), exceptions.DataServiceSecurityException, "No rights"],
     [{ errorType: 2, data: { status: 500, body: JSON.stringify(denied) } }, exceptions.DataServiceSecurityException],
     [refused(500, referred), exceptions.DataServiceDeleteConstraintException],
+    [refused(500, missing), exceptions.ServerException, "Server request returned error\nName is required"],
     [refused(401, denied), exceptions.UnauthorizedServerException],
     [refused(500, {}), exceptions.ServerException],
     [{ errorType: 3 }, exceptions.TimeoutException],

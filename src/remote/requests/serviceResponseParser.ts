@@ -8,6 +8,7 @@ import {
   TimeoutException,
   UnauthorizedServerException,
 } from "#core/failures/exceptions";
+import { dataServiceUtils } from "#core/responses/dataServiceUtils";
 import type { ServiceResponse } from "#core/responses/serviceUtils";
 import { decode } from "#core/texts/json";
 import { text } from "#core/texts/texts";
@@ -47,7 +48,14 @@ export class ServiceResponseParser extends Base {
     if (this.isRequestAborted()) return AbortRequestException.create();
     if (this.isServiceUnavailableException()) return ServiceUnavailableException.create({ response });
     if (this.isServerUnauthorizedException()) return UnauthorizedServerException.create({ response });
-    return ServerException.create({ response, message: text("Sys.Exception.Server.General") });
+    const message = [text("Sys.Exception.Server.General"), this.getMissingColumns()].join("\n").trim();
+    return ServerException.create({ response, message });
+  }
+
+  /** What the data service says of required columns that are empty. */
+  private getMissingColumns(): string | undefined {
+    const { ErrorCode, Message } = dataServiceUtils.getResponseStatus(this.response) ?? {};
+    return String(ErrorCode).startsWith("RequiredColumn") ? Message : undefined;
   }
 
   isTimeoutException(): boolean {

@@ -36,20 +36,26 @@ class Keyboard extends Base {
         this.onKeyboardShow((event as Event & { keyboardHeight: number }).keyboardHeight),
       );
       windowEvents.addEventListener("native.keyboardhide", () => {
-        this.height = 0;
+        this.setHeight(0);
         this.setOffset(0);
       });
     });
   }
 
   onKeyboardShow(keyboardHeight: number): void {
-    this.height = keyboardHeight;
+    this.setHeight(keyboardHeight);
     if (!this.ActiveElement) return;
     const { bottom } = this.ActiveElement.getBoundingClientRect();
     // A keyboard tells again when it grows: by then the page has moved.
     const moved = Number.parseFloat(document.body.style.top) || 0;
     const hidden = bottom - moved + margin - (document.body.clientHeight - keyboardHeight);
     if (hidden > 0) this.setOffset(-hidden);
+  }
+
+  /** What fills the screen keeps clear of it by the style's property. */
+  private setHeight(height: number): void {
+    this.height = height;
+    document.documentElement.style.setProperty("--keyboard", height > 0 ? `${height}px` : null);
   }
 
   /** Moves the page; negative values move it up. */

@@ -131,6 +131,19 @@ describe("a text field", () => {
     await expect.poll(heightOf).toBe(one + 24);
   });
 
+  test("without line breaks shows a long one to its end, and Enter leaves it", async () => {
+    const input = await show("Quovane.controls.TextLine", { value: "ann@home.example" });
+    const { height } = (await input.boundingBox()) ?? { height: 0 };
+    await input.fill(`ann@${"home.".repeat(12)}\nexample`);
+    await page.keyboard.press("Enter");
+    expect([await input.inputValue(), await run("document.activeElement === document.body")]).toEqual([
+      `ann@${"home.".repeat(12)}example`,
+      true,
+    ]);
+    expect((await input.boundingBox())?.height).toBeGreaterThan(height);
+    expect(await input.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0);
+  });
+
   test("is measured once for each text that it shows", async () => {
     const counts = await run(`(async () => {
       const { get } = Object.getOwnPropertyDescriptor(Element.prototype, "scrollHeight");

@@ -93,6 +93,16 @@ describe("the picker of a lookup", () => {
     expect(await page.getByRole("dialog").getAttribute("aria-label")).toBe("Status");
   });
 
+  test("shows what it offers also between the keyboard and the edge of a phone held sideways", async () => {
+    await page.locator("#lookup").tap();
+    await settle();
+    await page.setViewportSize({ width: 740, height: 170 });
+    expect(await search().isVisible()).toBe(true);
+    const second = page.locator(".x-lookup-picker .x-list-item .x-list-title").nth(1);
+    const { y, height } = (await second.boundingBox()) ?? { y: 999, height: 0 };
+    expect(y + height).toBeLessThan(170);
+  });
+
   test("gives the record tapped to the field; reset empties it, back leaves it", async () => {
     await page.locator("#lookup").tap();
     await settle();

@@ -53,6 +53,21 @@ describe("a contact to change", () => {
     const ids = await page.locator("[id^=record_Edit_Number_]").evaluateAll((fields) => fields.map(({ id }) => id));
     expect(new Set(ids).size).toBe(3);
   });
+
+  test("brings the keyboard that suits each number and address", async () => {
+    const keyboards = (label: string) =>
+      page.getByLabel(label).evaluateAll((all) => all.map((input) => (input as HTMLElement).inputMode));
+    expect([await keyboards("Mobile phone"), await keyboards("Number or address")]).toEqual([
+      ["tel"],
+      ["email", "url"],
+    ]);
+    await run(`(() => {
+      const [option] = Quovane.ComponentRegistry.get("record").getItems()[0].getRecord().Communications().getRange();
+      const kinds = Quovane.getModelClass("CommunicationType").Store.getRange();
+      option.set("CommunicationType", kinds.find((kind) => kind.get("Name") === "Mobile phone"));
+    })()`);
+    expect(await keyboards("Number or address")).toEqual(["tel", "url"]);
+  });
 });
 
 describe("a contact to read", () => {

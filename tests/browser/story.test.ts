@@ -208,7 +208,7 @@ test("where the records are at the server, those that the user has opened are th
   await button(page, "Add").filter({ visible: true }).tap();
   await button(page, "Save").waitFor();
   await arrive(page);
-  await shown(".x-base-page input").first().fill("Cy New");
+  await field("Full name").fill("Cy New");
   await field("Email").first().fill("cy@example.com");
   await shown(".x-camera-button").tap();
   await shown(".x-edit-page .x-imagefield:not(.x-default-image)").waitFor();

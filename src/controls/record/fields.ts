@@ -1,3 +1,4 @@
+import type { BaseModel } from "#data/models/baseModel";
 import type { Component } from "#screen/component";
 import { Decorator } from "#screen/decorator";
 import type { Field } from "#screen/fields/field";
@@ -13,6 +14,8 @@ export interface RecordField extends Field {
   /** A column that is shown in the value's place. */
   readonly displayColumn?: string | null;
   displayValue?: unknown;
+  /** What the field takes depends on other columns of the record. */
+  suitRecord?(record: BaseModel): void;
 }
 
 /** What a decorator wraps; any other component stands for itself. */

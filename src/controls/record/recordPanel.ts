@@ -95,6 +95,7 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
         if (field.displayColumn) field.displayValue = record.get(field.displayColumn) ?? null;
         // An image field finds its column by itself.
         field.setConfig({ value: (field as Component) instanceof ImageField ? record : (record.get(name) ?? null) });
+        field.suitRecord?.(record);
       } finally {
         delete field.changingFromRecord;
       }
@@ -103,10 +104,14 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
   }
 }
 
-/** What a field shows of a record to which its own refers. An image field reads its picture by itself. */
+/**
+ * What a field shows of a record to which its own refers, and the column that says what its value is. An image field reads its
+ * picture by itself.
+ */
 function chosenColumnsOf(field: RecordField): string[] {
   if ((field as Component) instanceof ImageField) return [];
-  return [field.name, field.displayColumn].filter(isChosenColumn);
+  const { typeColumn } = Object(field.initialConfig.viewType) as { typeColumn?: string };
+  return [...[field.name, field.displayColumn].filter(isChosenColumn), ...(typeColumn ? [typeColumn] : [])];
 }
 
 function collect(given: Component, columns: PanelColumns): void {

@@ -59,6 +59,13 @@ export class ViewField extends options(Field, {
     [URL, ViewTypes.Url],
   ]);
 
+  /** What a number or address is, by the column that holds its kind. */
+  static findViewType(record: BaseModel | null, typeColumn: string): ViewType {
+    const kind = record?.get(typeColumn);
+    const id = isRecord(kind) ? kind.getPrimaryColumnValue() : kind;
+    return this.ViewTypeGUIDList[String(id)] ?? ViewTypes.Normal;
+  }
+
   private viewTypeConfig: ViewTypeConfig | null = null;
   private designer: Designer | null = null;
   private shownType: ViewType | null = null;
@@ -147,9 +154,7 @@ export class ViewField extends options(Field, {
   private findViewType(config: ViewTypeConfig): ViewType {
     if (typeof config === "function") return config(this);
     this.parent?.addCls("x-viewfield-related");
-    const kind = this.getRecord()?.get(config.typeColumn);
-    const id = isRecord(kind) ? kind.getPrimaryColumnValue() : kind;
-    return (this.self as typeof ViewField).ViewTypeGUIDList[String(id)] ?? ViewTypes.Normal;
+    return (this.self as typeof ViewField).findViewType(this.getRecord(), config.typeColumn);
   }
 
   /** None is what stands there until a value decides. */

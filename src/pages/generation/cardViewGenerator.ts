@@ -256,8 +256,11 @@ export class CardViewGenerator extends options(Base, {
   // Fields
 
   generateTextField(column: ShownColumn): Description {
-    const xtype = column.columnConfig.isMultiline === true ? "qvtextarea" : "textfield";
-    return { xtype, ...this.generateDefaultEditFieldConfig(column) };
+    const { isMultiline, viewType, useAsLabel } = column.columnConfig;
+    const field = this.generateDefaultEditFieldConfig(column);
+    if (isMultiline === true) return { xtype: "qvtextarea", ...field };
+    // Names and addresses are to be read to their end.
+    return viewType || useAsLabel ? { xtype: "qvtextline", viewType, ...field } : { xtype: "textfield", ...field };
   }
 
   generateIntegerField(column: ShownColumn): Description {

@@ -15,8 +15,11 @@ function takesText(input: HTMLInputElement): boolean {
   return isOpen && !input.parentElement?.querySelector(".x-field-mask") && input.checkVisibility();
 }
 
-/** Writes on the soft keyboard's key what it will do; browsers read it as the input gets the focus. */
+/**
+ * Writes on the soft keyboard's key what it will do; browsers read it as the input gets the focus. In a text area it begins a
+ * new line, unless that says something else.
+ */
 export function labelEnterKey(input: HTMLElement): void {
-  const isUsual = input instanceof HTMLInputElement && ["", "next", "done"].includes(input.enterKeyHint);
-  if (isUsual) input.enterKeyHint = nextInput(input) ? "next" : "done";
+  const usual = input instanceof HTMLTextAreaElement ? ["next", "done"] : ["", "next", "done"];
+  if (usual.includes(input.enterKeyHint)) input.enterKeyHint = nextInput(input) ? "next" : "done";
 }

@@ -215,8 +215,13 @@ export class TextField extends options(Field, {
 
   // Keys
 
+  /** Whether Enter begins a new line. */
+  protected get takesLines(): boolean {
+    return this.inputElement instanceof HTMLTextAreaElement;
+  }
+
   onKeyDown(event: KeyboardEvent): void {
-    if (event.keyCode !== KeyCodes.Enter || this.inputElement instanceof HTMLTextAreaElement) return;
+    if (event.keyCode !== KeyCodes.Enter || this.takesLines) return;
     this.isEnterDown = true;
     this.takeOver();
     this.fire("action", this, event);

@@ -79,6 +79,10 @@ export class ViewField extends options(Field, {
     return given && make<Component>(given, Label);
   }
 
+  updateType(type: ColumnType | "text"): void {
+    this.element.toggleCls("x-field-number", type === ColumnTypes.number || type === ColumnTypes.decimal);
+  }
+
   updateUseAsLabel(useAsLabel: boolean): void {
     this.element.toggleCls("x-related", useAsLabel);
   }

@@ -145,9 +145,12 @@ export class CardViewGenerator extends options(Base, {
       .getRange()
       .map((column) => this.generateColumnItem(column, modelName))
       .filter((item) => item !== null);
-    if (!columnSetConfig.isPrimary || !recordPage.getImageConfig(modelName)) return items;
+    if (!columnSetConfig.isPrimary) return items;
     const [first] = items;
-    if (first) first.cls = first.cls ? ["x-field-with-image", first.cls].flat() : "x-field-with-image";
+    // What names the record is the page's headline.
+    if (first && !first.label) addCls(first, "x-headline");
+    if (!recordPage.getImageConfig(modelName)) return items;
+    if (first) addCls(first, "x-field-with-image");
     return [this.generateImageField(), ...items];
   }
 
@@ -385,4 +388,8 @@ export class CardViewGenerator extends options(Base, {
     const handlers = Object.entries(names).map(([event, name]) => [event, eventListeners[name]] as const);
     return { ...Object.fromEntries(handlers.filter(([, handler]) => handler)), scope: eventListeners.scope };
   }
+}
+
+function addCls(description: Description, cls: string): void {
+  description.cls = description.cls ? [cls, description.cls].flat() : cls;
 }

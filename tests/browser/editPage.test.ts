@@ -78,6 +78,21 @@ describe("on a phone", () => {
       await expect.poll(marked).toEqual(ways);
     });
 
+    test("of a detail's record what its rule finds filled isn't marked as required from the start", async () => {
+      await run(`(() => {
+        const { ColumnConfigs } = Quovane.getModelClass("ContactCommunication");
+        for (const name of ["Number", "CommunicationType"]) ColumnConfigs.get(name).isRequired = false;
+        Quovane.sdk.Model.addBusinessRule("ContactCommunication", { name: "OneOf", requireType: Quovane.RequirementTypes.OneOf,
+          ruleType: Quovane.RuleTypes.Requirement, triggeredByColumns: ["Number", "CommunicationType"] });
+        const { columns } = Quovane.sdk.RecordPage.getColumnSets("Contact").get("Communications");
+        columns.get("Number").columnConfig.hideLabel = false;
+      })()`);
+      await press("Change Andrea");
+      const labels = (mark = "") =>
+        page.locator(`#Contact_Edit_Communications_ColumnSet .x-form-label${mark}:visible`).count();
+      expect([await labels(), await labels("[data-mark]")]).toEqual([2, 0]);
+    });
+
     test("writes what was changed, and leads back; without a change there is nothing to write", async () => {
       await press("Change Andrea");
       expect([await title(), await record("JobTitle")]).toEqual(["Contact", "Head of purchasing"]);

@@ -1,5 +1,6 @@
 import type { LookupEdit } from "#controls/fields/lookupEdit";
 import { busyMask } from "#controls/masks/busyMask";
+import type { DetailItem } from "#controls/record/detailItems";
 import { fieldIn, type RecordField } from "#controls/record/fields";
 import { openPreviewPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
@@ -152,6 +153,11 @@ export class BaseEditPage extends options(BaseRecordPage, {
 
   override doSetRecord(record: BaseModel): void {
     super.doSetRecord(record);
+    this.markRequiredFields(record);
+  }
+
+  override onEmbeddedDetailItemApplied(record: BaseModel, item: DetailItem): void {
+    super.onEmbeddedDetailItemApplied(record, item);
     this.markRequiredFields(record);
   }
 

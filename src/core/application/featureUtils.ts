@@ -16,10 +16,10 @@ const isNative = () => !platform.isWebKit;
 class FeatureUtils extends Base {
   isHybridMode(): boolean {
     return (
-      !applicationConfigService().isHybridModeDisabled() &&
       isOn("UseMobileHybridMode") &&
       this.useDataServiceImport() &&
-      applicationUtilsService().isOnlineMode()
+      applicationUtilsService().isOnlineMode() &&
+      !applicationConfigService().isHybridModeDisabled()
     );
   }
 

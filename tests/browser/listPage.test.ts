@@ -165,13 +165,15 @@ test.each([
     "(success, failure) => failure(new Quovane.Exception({ message: 'No' }))",
   ],
   ["its configuration is broken", "getQueryConfig", "() => { throw new TypeError('No'); }"],
+  ["and what shows the records is no list", "getQueryConfig", "() => { throw new TypeError('No'); }", ".qv-absence"],
 ])(
   "a section whose first reading fails says why, and reads when the user tries again: %s",
-  async (_case, name, fails) => {
+  async (_case, name, fails, place = ".x-list-foot") => {
+    if (place !== ".x-list-foot") await run("void (view.getList = () => null)");
     await run(`void (controller.${name} = ${fails}, controller.getStore().clearData(), controller.launch())`);
     await button("OK").tap();
     await settle();
-    expect(await page.locator(".x-grid-page .x-list-foot").innerText()).toMatch(/^No\s+Try again$/);
+    expect(await page.locator(`.x-grid-page ${place}`).innerText()).toMatch(/^No\s+Try again$/);
     await run(`delete controller.${name}`);
     await button("Try again").tap();
     await expect.poll(first).toBe("Andrea Lindqvist");

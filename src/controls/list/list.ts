@@ -178,19 +178,14 @@ export class List extends options(RowDataList, {
    * Says why there are no records, and may offer another try. Where they couldn't be read, a list without any would say that
    * there are none.
    */
-  explainAbsence(
-    exception: { getMessage?(): string | null; message?: string | null } | null | undefined,
-    retry?: () => void,
-  ): void {
-    const message = exception?.getMessage?.() ?? exception?.message ?? text("Sys.Exception.UnknownError");
-    this.setConfig({ noMoreRecordsText: encodeText(message) });
+  explainAbsence(exception: Failure | null | undefined, retry?: () => void): void {
+    this.setConfig({ noMoreRecordsText: encodeText(reasonOf(exception)) });
     if (retry) this.offerRetry(retry);
   }
 
   private offerRetry(tap: () => void): void {
     this.retryButton?.destroy();
-    const caption = text("Sys.RetryConnectPage.RetryButton.Caption");
-    this.retryButton = Button.create({ cls: "x-list-retry x-button-secondary", text: caption, listeners: { tap } });
+    this.retryButton = makeRetryButton(tap);
     this.addComponentToScroller(this.retryButton);
   }
 
@@ -239,6 +234,20 @@ export class List extends options(RowDataList, {
     super.destroy();
     for (const part of parts) part?.destroy();
   }
+}
+
+export interface Failure {
+  getMessage?(): string | null;
+  readonly message?: string | null;
+}
+
+export function reasonOf(failure: Failure | null | undefined): string {
+  return failure?.getMessage?.() ?? failure?.message ?? text("Sys.Exception.UnknownError");
+}
+
+export function makeRetryButton(tap: () => void): Button {
+  const caption = text("Sys.RetryConnectPage.RetryButton.Caption");
+  return Button.create({ cls: "x-list-retry x-button-secondary", text: caption, listeners: { tap } });
 }
 
 type Limits = Pick<typeof List, "MaxDisplaySymbols" | "MaxDisplayLines">;

@@ -115,6 +115,10 @@ class View extends Evented {
 
   getList() {}
 
+  explainAbsence() {}
+
+  hideAbsence() {}
+
   setActionsHidden() {}
 }
 

@@ -3,7 +3,7 @@ import { ExtendedFiltersPicker } from "#controls/filters/extendedFiltersPicker";
 import type { FilterColumns, FilterValues } from "#controls/filters/filterColumn";
 import { FilterPanel } from "#controls/filters/filterPanel";
 import { FoldersPicker } from "#controls/filters/foldersPicker";
-import { List } from "#controls/list/list";
+import { type Failure, List, makeRetryButton, reasonOf } from "#controls/list/list";
 import { StateButton } from "#controls/states/stateButton";
 import { StateInformationPanel } from "#controls/states/stateInformationPanel";
 import { SummariesPanel } from "#controls/states/summariesPanel";
@@ -20,6 +20,7 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Gesture } from "#screen/gestures";
 import { controlUtils } from "#screen/helpers/controlUtils";
+import { Label } from "#screen/label";
 import { type Made, makeGiven, type Setting } from "#screen/make";
 import type { LoadMask } from "#screen/masks/loadMask";
 import type { Scroller } from "#screen/scroller";
@@ -71,6 +72,7 @@ export class ListPageView extends options(BaseModelPageView, {
   private extendedFiltersPicker: ExtendedFiltersPicker | null = null;
   private foldersPicker: FoldersPicker | null = null;
   private stateInformationPanel: StateInformationPanel | null = null;
+  private absence: Container | null = null;
   private shownAddButton: Button | null = null;
 
   override initialize(): void {
@@ -122,6 +124,22 @@ export class ListPageView extends options(BaseModelPageView, {
   setSearchOnlyText(isSearchOnly: boolean): void {
     controlUtils.showSearchNeededMessage(isSearchOnly, this.getWrappedContainer());
     this.grid?.setConfig({ hidden: isSearchOnly });
+  }
+
+  /** Says why there are no records, and offers another try. What isn't a list has that above it. */
+  explainAbsence(exception: Failure, retry: () => void): void {
+    const list = this.getList();
+    if (list) list.explainAbsence(exception, retry);
+    else {
+      this.hideAbsence();
+      const items = [Label.create({ text: reasonOf(exception) }), makeRetryButton(retry)];
+      this.absence = this.getTopContainer().add(Container.create({ cls: "qv-absence", items }));
+    }
+  }
+
+  hideAbsence(): void {
+    this.absence?.destroy();
+    this.absence = null;
   }
 
   /** Stands above the message of an empty list. */

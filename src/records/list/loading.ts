@@ -41,6 +41,7 @@ export class ListLoading extends Base {
   loadStore(this: ListPage): void {
     const turn = this.loads.begin(this);
     const end = () => turn.end();
+    this.getView()?.hideAbsence();
     if (!this.shouldShowData()) {
       this.awaitSearch();
       return;
@@ -129,7 +130,7 @@ export class ListLoading extends Base {
 
   /** Says why there are no records, and offers another try. */
   explainAbsence(this: ListPage, exception: Exception): void {
-    if (this.getStore()?.getCount() === 0) this.getList()?.explainAbsence(exception, () => this.loadData());
+    if (this.getStore()?.getCount() === 0) this.getView()?.explainAbsence(exception, () => this.loadData());
   }
 
   /** The device may be connected, and the server out of reach all the same. */

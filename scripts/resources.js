@@ -9,15 +9,13 @@ export const cultures = readdirSync(folder)
   .filter((name) => !name.endsWith(".added.json"))
   .map((name) => name.replace(".json", ""));
 
-/**
- * The texts of a culture by key; what a culture hasn't translated yet is English.
- * @param {string} culture @returns {Record<string, string | number>}
- */
+/** A culture's file as it is: null is a text that is to be English there. @param {string} culture */
+export const readFile = (culture) => JSON.parse(readFileSync(join(folder, `${culture}.json`), "utf8"));
+
+/** The texts of a culture by key. @param {string} culture @returns {Record<string, string | number>} */
 export function readTexts(culture) {
-  const [english, own] = ["en-GB", culture].map((name) =>
-    JSON.parse(readFileSync(join(folder, `${name}.json`), "utf8")),
-  );
-  return { ...english, ...own };
+  const [english, own] = ["en-GB", culture].map(readFile);
+  return Object.fromEntries(Object.entries(english).map(([key, value]) => [key, own[key] ?? value]));
 }
 
 /** Writes a culture's texts in the form in which the client reads them: one assignment. @param {string} culture */

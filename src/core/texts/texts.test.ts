@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { getFormattedValue } from "#core/values/numbers";
-import { cultures, readTexts, resourceFile } from "../../../scripts/resources.js";
+import { cultures, readFile, readTexts, resourceFile } from "../../../scripts/resources.js";
 import { useTexts } from "../../../tests/texts";
 import { readEncodedList } from "./encodedList";
 import { readResourceFile } from "./resourceFile";
@@ -20,6 +20,32 @@ test("each culture's file gives back every text, and the lists that some of them
     const names = readEncodedList(String(table["Sys.DateFormat.DateNames"])) as Record<string, string[]>;
     expect([names.dayNames?.length, names.monthNames?.length]).toEqual([14, 24]);
     expect(names.monthNames?.slice(12)).toEqual(readEncodedList(String(table["Sys.DateFormat.MonthNames"])));
+  }
+});
+
+/** Where a culture differs from the form of the English text. */
+const ownForms: Record<string, string[]> = {
+  "Sys.Number.ThousandSeparator": ["cs-CZ", "ru-RU"],
+  "Sys.DemoLoginPage.Description.Label": ["es-ES", "he-IL"],
+  "Sys.Exception.FormatAdditionalInfo": ["ru-RU"],
+};
+
+/** What callers rely on: placeholders, line breaks, and blanks at the ends. */
+function formOf(text: string): unknown[] {
+  const breaks = text.match(/<br>|\n/g) ?? [];
+  return [text.match(/\{\d+\}/g)?.sort() ?? [], breaks, text.startsWith(" "), text.endsWith(" ")];
+}
+
+test("each culture has all texts, in the form of the English ones; null stands for those that are to be English", () => {
+  const english = readFile("en-GB");
+  for (const culture of cultures) {
+    const file = readFile(culture);
+    expect(Object.keys(file), culture).toEqual(Object.keys(english));
+    for (const [key, value] of Object.entries(file)) {
+      if (typeof value !== "string" || ownForms[key]?.includes(culture)) continue;
+      expect(formOf(value), `${culture} ${key}`).toEqual(formOf(english[key]));
+      expect(value, `${culture} ${key}`).toMatch(/\S|^ $/);
+    }
   }
 });
 

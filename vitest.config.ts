@@ -7,7 +7,8 @@ const shared = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { tim
 /** What takes longest begins first, so that no core waits for it in the end. */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
-    const isLong = ({ moduleId }: TestSpecification) => /gallery|story\.|simulation\.|settings/i.test(moduleId);
+    const isLong = ({ moduleId }: TestSpecification) =>
+      /gallery|stor(y|ies)\.|simulation\.|sync(Log)?\.|online|activities|settings/i.test(moduleId);
     const sorted = await super.sort(files);
     return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
   }

@@ -1,12 +1,21 @@
 import { spawnSync } from "node:child_process";
+import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { installBrowser, installPackages, root, stop } from "./install.js";
+
+/** Half of its time a test in the browser waits until pages have slid in and come to rest. */
+const browserWorkers = Math.ceil(availableParallelism() * 1.5);
 
 const steps = [
   { name: "types", says: "types", command: "tsc", args: [] },
   { name: "lint", says: "lint and format", command: "biome", args: ["check", "--error-on-warnings"] },
   { name: "unit", says: "unit tests", command: "vitest", args: ["run", "--project", "unit"] },
-  { name: "browser", says: "browser tests", command: "vitest", args: ["run", "--project", "browser"] },
+  {
+    name: "browser",
+    says: "browser tests",
+    command: "vitest",
+    args: ["run", "--project", "browser", `--maxWorkers=${browserWorkers}`],
+  },
 ];
 
 // `npm test` runs every step, and `npm test -- types unit` only those. What else is named chooses among their tests, as in

@@ -33,6 +33,7 @@ const link = ({ modelName, recordId }: Known) =>
 test("who comes through a notification finds its record, and by its arrow the menu; one that isn't there yet is awaited", async () => {
   phone = new Phone();
   await (await openSignedIn(phone, "offline")).close();
+  await phone.control("application", "closed");
   const [first, second] = await findContacts();
   await push(first);
   const page = await phone.open();

@@ -122,17 +122,17 @@ function makeColleagues(firm: Firm, chance: Chance, days: Days): Person[] {
 /** How some can be reached besides, option by option. */
 export function makeCommunications(seed: number, people: readonly Person[]): Row[] {
   const chance = new Chance(seed, "communications");
-  return people.flatMap(({ firm, row: { Id, Phone, CreatedOn, CreatedBy, ModifiedOn, ModifiedBy } }) => {
+  return people.flatMap(({ firm, row: { Id, Phone, MobilePhone, CreatedOn, CreatedBy, ModifiedOn, ModifiedBy } }) => {
     const stamped = { CreatedOn, CreatedBy, ModifiedOn, ModifiedBy } as Record<string, string>;
     const options = [
       [0.2, communicationType.secondaryPhone, () => chance.digits(firm.mobile)],
       [0.15, communicationType.homePhone, () => String(Phone).replace(/\d{2}$/, () => chance.digits("##"))],
       [0.25, communicationType.url, () => `www.${firm.domain}/team`],
     ] as const;
-    return options.flatMap(([share, CommunicationType, makeNumber]) =>
-      chance.is(share)
-        ? { Id: idOf(`${CommunicationType} ${Id}`), Contact: Id, CommunicationType, Number: makeNumber(), ...stamped }
-        : [],
-    );
+    return options.flatMap(([share, CommunicationType, makeNumber]) => {
+      const made = chance.is(share) ? makeNumber() : null;
+      if (!made || made === Phone || made === MobilePhone) return [];
+      return { Id: idOf(`${CommunicationType} ${Id}`), Contact: Id, CommunicationType, Number: made, ...stamped };
+    });
   });
 }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Column, Model, Row } from "../../store/model";
 import { company } from "..";
+import { dealStage } from "../ids";
 
 const now = new Date(2026, 4, 13, 10);
 const rows = new Map(company.rows({ seed: 1, size: "small", now }));
@@ -74,6 +75,50 @@ test("the company is as large as it says, and the same every time", () => {
   const later = new Date(2026, 4, 13, 18);
   expect(new Map(company.rows({ seed: 1, size: "small", now: later }))).toEqual(rows);
   expect(new Map(company.rows({ seed: 2, size: "small", now })).get("Contact")).not.toEqual(rows.get("Contact"));
+});
+
+/** Values of a column that stand in several rows. */
+function repeated(model: string, read: (row: Row) => unknown): unknown[] {
+  const values = (rows.get(model) ?? []).map(read).filter(Boolean);
+  return values.filter((value, index) => values.indexOf(value) < index);
+}
+
+test("nothing about the company looks made up", () => {
+  const of = (model: string) => rows.get(model) as readonly Row[];
+  const find = (model: string, id: unknown) => of(model).find(({ Id }) => Id === id);
+  const design = ({ Data }: Row) => /^logo.*\/(\d+)$/.exec(String(Data))?.[1];
+  const account = (id: unknown) => find("Account", id);
+  const sisters = of("Account").filter(({ Parent }) => Parent);
+  const numbers = of("ContactCommunication").filter((option) => {
+    const contact = find("Contact", option["Contact"]);
+    return ["MobilePhone", "Phone", "Email"].some((column) => contact?.[column] === option["Number"]);
+  });
+  expect([repeated("Account", ({ Name }) => Name), repeated("SysImage", design), numbers]).toEqual([[], [], []]);
+  expect(repeated("Deal", ({ Name, Owner }) => `${Name} ${Owner}`).length).toBeLessThan(20);
+  expect(sisters.length).toBeGreaterThan(20);
+  expect(sisters.filter(({ Industry, Parent }) => account(Parent)?.["Industry"] !== Industry)).toEqual([]);
+  const sums = [...of("Deal"), ...of("DealProduct"), ...of("Product")].flatMap(({ Amount, Price }) => [Amount, Price]);
+  expect(sums.filter((sum) => sum && !/\.00$/.test(String(sum)))).toEqual([]);
+});
+
+test("whoever looks around finds something on every day, in every month and at the head of the list", () => {
+  const of = (model: string) => rows.get(model) as readonly Row[];
+  const ann = of("SysAdminUnit").find(({ Id }) => Id === company.users[0]?.id)?.["Contact"];
+  const own = (model: string) => of(model).filter(({ Owner }) => Owner === ann);
+  const days = new Set(own("Activity").map(({ StartDate }) => new Date(String(StartDate)).toDateString()));
+  const dates = Array.from({ length: 280 }, (_, index) => new Date(2026, 4, 13 - 230 + index).toDateString());
+  expect(dates.filter((date) => !days.has(date))).toEqual([]);
+  const won = own("Deal").filter(({ Stage }) => Stage === dealStage.won);
+  expect(new Set(won.map(({ CloseDate }) => String(CloseDate).slice(0, 7))).size).toBeGreaterThanOrEqual(24);
+  const first = own("Contact")
+    .sort((one, other) => (String(one["Name"]) < String(other["Name"]) ? -1 : 1))
+    .slice(0, 10);
+  const lacking = first.flatMap(({ Id, Name }) =>
+    ["Activity", "Deal", "ContactFile"].flatMap((model) =>
+      of(model).some(({ Contact }) => Contact === Id) ? [] : `${Name} has no ${model}`,
+    ),
+  );
+  expect([first.length, lacking]).toEqual([10, []]);
 });
 
 test.each([

@@ -22,10 +22,10 @@ export class SummonsKeeper {
   latest: Summons | null = null;
   private waiting: Summons | null = null;
 
-  /** @param owner takes the routes of pages; those of sign-in pages are others'. */
+  /** @param owner takes the routes of pages; those of sign-in pages are others'. Once it is gone, nobody is called. */
   constructor(private readonly owner: object) {
-    application.on("summoned", this.onSummoned, this);
-    application.on("signinleft", this.onSignInLeft, this);
+    application.on("summoned", (summons: Summons) => this.onSummoned(summons), owner);
+    application.on("signinleft", () => this.onSignInLeft(), owner);
   }
 
   private onSummoned(summons: Summons): boolean {

@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { allowedRecords } from "./allowed";
 import { beginningOf, fileOf, forgetBeginnings } from "./beginnings";
-import type { Company, CompanyOptions } from "./company/company";
+import type { Company, CompanyOptions, User } from "./company/company";
 import { Controls } from "./controls/controls";
 import { pass } from "./controls/pass";
 import type { Answer, Exchange, Incoming } from "./frame";
@@ -11,9 +11,11 @@ import { routes } from "./services";
 import { Sessions } from "./sessions";
 import { Files } from "./store/files";
 import { Models } from "./store/models";
+import type { Records } from "./store/query";
 import { Refusal } from "./store/refusal";
 import { Store } from "./store/store";
 import { initialSwitches, type Switches } from "./switches";
+import { translatedRecords } from "./translated";
 
 export interface ServerOptions {
   readonly company: Company;
@@ -93,6 +95,13 @@ export class BusinessServer {
     return pass(this, incoming, () => this.route(incoming).catch(refuse));
   }
 
+  private recordsFor(user: User): Records {
+    const { translate } = this.company;
+    const records = allowedRecords(this.store, this.rights, user);
+    const culture = String(this.switches.userValues[user.name]?.CultureName ?? user.culture);
+    return translate ? translatedRecords(records, (name) => translate(name, culture)) : records;
+  }
+
   private async route(incoming: Incoming): Promise<Answer> {
     const [path = "", text] = incoming.address.split(/\?(.*)/s);
     const decoded = decode(path);
@@ -107,10 +116,7 @@ export class BusinessServer {
         const isSafe = method === "GET" || withoutToken || incoming.headers.orvcsrf === session.token;
         if (!isSafe) return { status: 403 };
       }
-      const known =
-        typeof session === "number"
-          ? undefined
-          : { ...session, records: allowedRecords(this.store, this.rights, session.user) };
+      const known = typeof session === "number" ? undefined : { ...session, records: this.recordsFor(session.user) };
       const exchange = { server: this, incoming, query, ...known } as Exchange;
       const answered = await answer(exchange, ...parts.slice(1));
       if (answered) return answered;

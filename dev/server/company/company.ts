@@ -9,6 +9,8 @@ export interface Company {
    */
   rows(options: CompanyOptions): Iterable<readonly [model: string, rows: readonly Row[]]>;
   makeFile(text: string): Uint8Array;
+  /** What a name of its small tables is in another language. */
+  translate?(name: string, culture: string): string;
   readonly configuration: Configuration;
   readonly users: readonly User[];
   /** Where maps show its addresses. */

@@ -5,6 +5,7 @@ import { makeRows } from "./data/rows";
 import { makeFile } from "./files";
 import { models } from "./models";
 import { users } from "./users";
+import { translate } from "./words";
 
 /** The company that a new server belongs to. */
 export const company: Company = {
@@ -12,6 +13,7 @@ export const company: Company = {
   users,
   rows: makeRows,
   makeFile,
+  translate,
   configuration,
   towns: countries.flatMap(({ cities }) =>
     cities.map(([name, latitude, longitude]) => ({ name, latitude, longitude })),

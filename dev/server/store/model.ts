@@ -15,6 +15,8 @@ export interface Column {
   /** The rows that refer to a record go with it; otherwise they forbid its delete. */
   readonly cascade?: boolean;
   readonly isIndexed?: boolean;
+  /** Users read its texts in their own language. */
+  readonly isTranslated?: boolean;
   /** No two rows have the same value. */
   readonly isUnique?: boolean;
   readonly defaultValue?: string;

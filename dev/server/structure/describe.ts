@@ -30,7 +30,7 @@ export function describeModel(model: Model, culture: string) {
     isVirtual: isVirtual ?? false,
     useRecordDeactivation: useRecordDeactivation ?? false,
     caption: textIn(model.caption, culture),
-    columns: model.columns.map(({ caption, isUnique: _, ...column }) => ({
+    columns: model.columns.map(({ caption, isUnique: _, isTranslated: _same, ...column }) => ({
       ...column,
       uid: uidOf(`${name}.${column.name}`),
       ...(column.referenceSchemaName && { referenceColumnName: "Id" }),

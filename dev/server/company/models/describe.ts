@@ -1,21 +1,16 @@
-import type { Captions, Column, Model } from "../../store/model";
-
-/** A text in English, German, Hebrew and Ukrainian: "Name | Name | שם | Назва". */
-export type Words = `${string} | ${string} | ${string} | ${string}`;
-
-export function captions(words: Words): Captions {
-  const [english = "", german = "", hebrew = "", ukrainian = ""] = words.split(" | ");
-  return { "en-GB": english, "de-DE": german, "he-IL": hebrew, "uk-UA": ukrainian };
-}
+import type { Column, Model } from "../../store/model";
+import { captions, type Word } from "../words";
 
 type More = Omit<Partial<Column>, "name" | "type" | "caption">;
 type Described = Omit<Column, "name">;
 
 export const required: More = { isRequired: true };
+/** The name in a small table from which people choose, each in their own language. */
+export const choice: Described = { type: "string", caption: captions("Name"), isRequired: true, isTranslated: true };
 
 const ofType =
   (type: Column["type"]) =>
-  (words?: Words, more?: More): Described => ({ type, ...(words && { caption: captions(words) }), ...more });
+  (word?: Word, more?: More): Described => ({ type, ...(word && { caption: captions(word) }), ...more });
 
 export const text = ofType("string");
 export const number = ofType("number");
@@ -29,20 +24,20 @@ export const image = ofType("image");
 export const binary = ofType("binary");
 
 /** A lookup of records of that model. */
-export const to = (referenceSchemaName: string, words?: Words, more?: More): Described => ({
-  ...ofType("lookup")(words, more),
+export const to = (referenceSchemaName: string, word?: Word, more?: More): Described => ({
+  ...ofType("lookup")(word, more),
   referenceSchemaName,
   isIndexed: true,
 });
 
 export const model = (
   name: string,
-  words: Words,
+  word: Word,
   columns: Readonly<Record<string, Described>>,
   { display = "Name", ...more }: { display?: string | undefined } & Omit<Partial<Model>, "name" | "caption"> = {},
 ): Model => ({
   name,
-  caption: captions(words),
+  caption: captions(word),
   ...(display in columns && { primaryDisplayColumnName: display }),
   ...more,
   columns: Object.entries(columns).map(([column, described]) => ({ name: column, ...described })),

@@ -2,30 +2,30 @@ import { binary, bool, guid, image, model, number, required, text, to } from "./
 
 /** What the server and its clients need to work: users, pictures, settings, switches, and records of what happened. */
 export const system = [
-  model("SysImage", "Picture | Bild | תמונה | Зображення", {
-    Name: text("Name | Name | שם | Назва"),
-    Data: image("Picture | Bild | תמונה | Зображення"),
+  model("SysImage", "Picture", {
+    Name: text("Name"),
+    Data: image("Picture"),
   }),
-  model("SysAdminUnit", "User or role | Benutzer oder Rolle | משתמש או תפקיד | Користувач або роль", {
-    Name: text("Name | Name | שם | Назва", required),
-    Contact: to("Contact", "Contact | Kontakt | איש קשר | Контакт"),
-    Account: to("Account", "Account | Firma | לקוח | Контрагент"),
-    SysAdminUnitTypeValue: number("Type | Art | סוג | Тип", required),
-    Active: bool("Active | Aktiv | פעיל | Активний"),
+  model("SysAdminUnit", "User or role", {
+    Name: text("Name", required),
+    Contact: to("Contact", "Contact"),
+    Account: to("Account", "Account"),
+    SysAdminUnitTypeValue: number("Type", required),
+    Active: bool("Active"),
   }),
-  model("SysUserInRole", "Role of a user | Rolle eines Benutzers | תפקיד של משתמש | Роль користувача", {
+  model("SysUserInRole", "Role of a user", {
     SysUser: to("SysAdminUnit", undefined, { ...required, cascade: true }),
     SysRole: to("SysAdminUnit", undefined, { ...required, cascade: true }),
   }),
-  model("SysMobileWorkplace", "Workplace | Arbeitsplatz | סביבת עבודה | Робоче місце", {
-    Name: text("Name | Name | שם | Назва", required),
-    Code: text("Code | Code | קוד | Код", required),
+  model("SysMobileWorkplace", "Workplace", {
+    Name: text("Name", required),
+    Code: text("Code", required),
   }),
-  model("SysSettings", "System setting | Systemeinstellung | הגדרת מערכת | Системне налаштування", {
-    Code: text("Code | Code | קוד | Код", { ...required, isUnique: true }),
-    Name: text("Name | Name | שם | Назва"),
+  model("SysSettings", "System setting", {
+    Code: text("Code", { ...required, isUnique: true }),
+    Name: text("Name"),
   }),
-  model("SysSettingsValue", "Value of a setting | Wert einer Einstellung | ערך הגדרה | Значення налаштування", {
+  model("SysSettingsValue", "Value of a setting", {
     SysSettings: to("SysSettings", undefined, { ...required, cascade: true }),
     SysAdminUnit: to("SysAdminUnit"),
     TextValue: text(),
@@ -33,42 +33,42 @@ export const system = [
     BooleanValue: bool(),
     GuidValue: guid(),
   }),
-  model("Feature", "Feature | Funktion | תכונה | Функція", {
-    Name: text("Name | Name | שם | Назва"),
-    Code: text("Code | Code | קוד | Код", { ...required, isUnique: true }),
+  model("Feature", "Feature", {
+    Name: text("Name"),
+    Code: text("Code", { ...required, isUnique: true }),
   }),
-  model("AdminUnitFeatureState", "State of a feature | Funktionsstatus | מצב תכונה | Стан функції", {
+  model("AdminUnitFeatureState", "State of a feature", {
     Feature: to("Feature", undefined, { ...required, cascade: true }),
     SysAdminUnit: to("SysAdminUnit", undefined, { ...required, cascade: true }),
     FeatureState: number(),
   }),
-  model("PushNotificationService", "Push service | Push-Dienst | שירות התראות | Служба сповіщень", {
-    Name: text("Name | Name | שם | Назва", required),
+  model("PushNotificationService", "Push service", {
+    Name: text("Name", required),
     Settings: text(),
     ClassName: text(),
     Enabled: bool(),
   }),
   model(
     "PushNotificationToken",
-    "Push token | Push-Token | אסימון התראות | Токен сповіщень",
+    "Push token",
     { Token: text(undefined, required), Service: to("PushNotificationService"), SysAdminUnit: to("SysAdminUnit") },
     { display: "Token" },
   ),
-  model("DuplicatesHistory", "Merged record | Zusammengeführter Datensatz | רשומה שמוזגה | Об'єднаний запис", {
+  model("DuplicatesHistory", "Merged record", {
     OldRecordId: text(),
     NewRecordId: text(),
     SchemaTableName: text(),
   }),
   model(
     "MobileData",
-    "Mobile data | Mobile Daten | נתונים ניידים | Мобільні дані",
+    "Mobile data",
     { Key: text(), Data: binary() },
     {
       display: "Key",
     },
   ),
-  model("Folder", "Folder | Ordner | תיקייה | Папка", {
-    Name: text("Name | Name | שם | Назва", required),
+  model("Folder", "Folder", {
+    Name: text("Name", required),
     ModelName: text(undefined, required),
     FolderType: number(undefined, required),
     Parent: to("Folder", undefined, { cascade: true }),

@@ -1,3 +1,4 @@
+import { translate } from "../words";
 import type { Company } from "./company";
 import { configuration } from "./configuration";
 import { countries } from "./data/countries";
@@ -5,7 +6,6 @@ import { makeRows } from "./data/rows";
 import { makeFile } from "./files";
 import { models } from "./models";
 import { users } from "./users";
-import { translate } from "./words";
 
 /** The company that a new server belongs to. */
 export const company: Company = {

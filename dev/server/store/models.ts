@@ -1,3 +1,4 @@
+import { captions } from "../words";
 import type { Column, Model } from "./model";
 import type { Referring } from "./query";
 import { Refusal } from "./refusal";
@@ -6,12 +7,12 @@ const contact = { type: "lookup", referenceSchemaName: "Contact" } as const;
 
 const id: Column = { name: "Id", type: "guid", isRequired: true, caption: { "en-GB": "Id" } };
 const stamps: readonly Column[] = [
-  { name: "CreatedOn", type: "datetime", caption: { "en-GB": "Created on", "de-DE": "Erstellt am" } },
-  { name: "CreatedBy", ...contact, caption: { "en-GB": "Created by", "de-DE": "Erstellt von" } },
-  { name: "ModifiedOn", type: "datetime", caption: { "en-GB": "Modified on", "de-DE": "Geändert am" } },
-  { name: "ModifiedBy", ...contact, caption: { "en-GB": "Modified by", "de-DE": "Geändert von" } },
+  { name: "CreatedOn", type: "datetime", caption: captions("Created on") },
+  { name: "CreatedBy", ...contact, caption: captions("Created by") },
+  { name: "ModifiedOn", type: "datetime", caption: captions("Modified on") },
+  { name: "ModifiedBy", ...contact, caption: captions("Modified by") },
 ];
-const inactive: Column = { name: "RecordInactive", type: "bool", caption: { "en-GB": "Inactive", "de-DE": "Inaktiv" } };
+const inactive: Column = { name: "RecordInactive", type: "bool", caption: captions("Inactive") };
 
 /** The models of a server, each with the columns that it has without saying so. */
 export class Models implements Iterable<Model> {

@@ -1,4 +1,4 @@
-import { captions, type Word } from "../words";
+import { captions, type Word } from "../../words";
 
 /** Texts that manifest and modules look up by key. */
 const texts: Readonly<Record<string, Word>> = {

@@ -1,5 +1,5 @@
 import type { Column, Model } from "../../store/model";
-import { captions, type Word } from "../words";
+import { captions, type Word } from "../../words";
 
 type More = Omit<Partial<Column>, "name" | "type" | "caption">;
 type Described = Omit<Column, "name">;

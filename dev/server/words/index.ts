@@ -1,4 +1,4 @@
-import type { Captions } from "../../store/model";
+import type { Captions } from "../store/model";
 import czech from "./cs-CZ.json";
 import german from "./de-DE.json";
 import spanish from "./es-ES.json";

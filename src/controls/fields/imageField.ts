@@ -101,9 +101,6 @@ export class ImageField extends options(Decorator, {
   }
 }
 
-/** Screen readers say these in the user's own language, in which the application has no words for them. */
-const signs = { gallery: "\u{1f5bc}", camera: "\u{1f4f7}" };
-
 /** A picture to take, to pick or to remove. A camera that fails raises "fielderror" (exception) on the record page's panel. */
 @published("Quovane.controls.EditImageField", { also: ["Quovane.EditImageField"], type: "qveditimagefield" })
 export class EditImageField extends options(ImageField, {
@@ -123,7 +120,8 @@ export class EditImageField extends options(ImageField, {
   }
 
   applyGalleryButton(setting: Setting<Button>): Button | null {
-    const defaults = { iconCls: "x-gallery-icon", cls: "x-gallery-button", accessibleName: signs.gallery };
+    const accessibleName = text("Sys.ImageField.GalleryButton");
+    const defaults = { iconCls: "x-gallery-icon", cls: "x-gallery-button", accessibleName };
     return this.makeButton(setting, defaults, () => this.pick());
   }
 
@@ -133,7 +131,8 @@ export class EditImageField extends options(ImageField, {
   }
 
   applyCameraButton(setting: Setting<Button>): Button | null {
-    const defaults = { iconCls: "x-camera-icon", cls: "x-camera-button", accessibleName: signs.camera };
+    const accessibleName = text("Sys.ImageField.CameraButton");
+    const defaults = { iconCls: "x-camera-icon", cls: "x-camera-button", accessibleName };
     return this.makeButton(setting, defaults, () => this.takePhoto());
   }
 
@@ -143,11 +142,8 @@ export class EditImageField extends options(ImageField, {
   }
 
   applyClearButton(setting: Setting<Button>): Button | null {
-    const defaults = {
-      iconCls: "x-clear-icon",
-      cls: "x-clear-button",
-      accessibleName: text("Sys.Picker.Button.Clear"),
-    };
+    const accessibleName = text("Sys.ImageField.ClearButton");
+    const defaults = { iconCls: "x-clear-icon", cls: "x-clear-button", accessibleName };
     return this.makeButton(setting, defaults, () => this.setValue(null));
   }
 

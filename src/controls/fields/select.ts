@@ -20,6 +20,7 @@ import type { Listeners } from "#toolkit/events";
 import { deepMerge, isEmpty, isPlainObject } from "#toolkit/objects";
 import { Turns } from "#toolkit/turns";
 import type { List } from "../list/list";
+import { letPress } from "../record/pressing";
 import type { SelectPicker } from "../sheets/selectPicker";
 import { PickedField } from "./pickedField";
 
@@ -226,6 +227,12 @@ export class Select extends options(PickedField, {
     this.componentLabel = label;
     this.own(() => label?.destroy());
     this.showValue();
+    this.inputChanged();
+  }
+
+  protected override describeInput(): void {
+    super.describeInput();
+    if (this.componentLabel) letPress(this.componentLabel.element, this.isEditable());
   }
 
   override getComponentToInvalidMessage(): HTMLElement {

@@ -127,7 +127,7 @@ test("who may not change the record finds nothing to change it with", async () =
   await run("Quovane.PageNavigator.getLastPageController().launch().then(() => 0)");
   await settle();
   const names = await run("Quovane.PageNavigator.getLastPageController().getActions().map(({ name }) => name)");
-  expect(names).toEqual(["Call", "Email", "Meeting"]);
+  expect(names).toEqual(["Phone", "Email", "Meeting"]);
   const contact = page.locator(".x-preview-page");
   expect([
     await contact.getByRole("button", { name: "Edit", exact: true }).count(),

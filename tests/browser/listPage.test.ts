@@ -226,6 +226,7 @@ describe("pulled down", () => {
 test("a page's state is shown by a button, and explained until somebody touches another place", async () => {
   await run("void controller.setState('default')");
   await run("void view.stateButton.setState('dataloading')");
+  expect(await button("Loading...").isVisible()).toBe(true);
   const classes = "[...view.stateButton.element.dom.classList].filter((name) => /dataloading/.test(name))";
   expect(await run(classes)).toEqual(["qv-state-dataloading-button", "qv-state-transform-default-to-dataloading"]);
   const explain = (message: string) =>

@@ -8,6 +8,8 @@ let phone: Phone;
 afterEach(() => phone.close());
 
 const onlineMode = "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82";
+/** With these the device keeps what was opened. */
+const hybridFeatures = ["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"];
 const visible = (page: Page, selector: string) => page.locator(selector).filter({ visible: true });
 
 /** What is said of a chart, as text. */
@@ -20,13 +22,15 @@ const readStages = async (page: Page) =>
 test.each([
   { size: "phone", mode: "offline" },
   { size: "tablet", mode: "online" },
+  { size: "phone", mode: "hybrid" },
 ] as const)(
   "the sales dashboard and the carousel of deals follow what is done to a deal on a $size that works $mode",
   async ({ size, mode }) => {
     phone = new Phone({ size });
     const page = await phone.open("LoginPage.html");
     await button(page, "Continue").waitFor();
-    if (mode === "online") await control(page, "setting", { code: "MobileApplicationMode", value: onlineMode });
+    if (mode !== "offline") await control(page, "setting", { code: "MobileApplicationMode", value: onlineMode });
+    if (mode === "hybrid") for (const code of hybridFeatures) await control(page, "feature", { code, state: 1 });
     await button(page, "Continue").tap();
     await signIn(page, "ann", inject("password"));
     await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
@@ -62,10 +66,14 @@ test.each([
     }
     await visible(page, ".x-carousel .x-item-active").getByText("Show the deal").tap();
     const record = visible(page, ".x-preview-page");
+    // What the device keeps is sent later: the server counts it only then.
+    if (mode === "hybrid") await control(page, "rule", { match: { method: "MERGE" }, do: { hold: "deal" } });
     await record.locator("[id$=_Stage_Column]").tap();
     await page.getByRole("dialog").getByText("Proposal", { exact: true }).tap();
 
     await choose(page, "SalesDashboard");
+    await read(page, "Open deals by stage");
+    if (mode === "hybrid") await control(page, "release", { name: "deal" });
     await expect.poll(() => readStages(page)).toEqual([qualification - 1, (others[0] ?? 0) + 1, others[1]]);
     expect(phone.errors).toEqual([]);
   },

@@ -141,7 +141,7 @@ test.each(Object.entries(configuration.modules))("%s runs, and names only column
     const { previewConfig, ...detail } = given[0];
     return [...strayColumns(model, detail), ...strayColumns(detail.modelName, { previewConfig, columns })];
   });
-  expect(calls.length > 0 || text.includes("IconsConfiguration")).toBe(true);
+  expect(calls.length > 0 || /IconsConfiguration|OverviewController", \{/.test(text)).toBe(true);
   expect(stray).toEqual([]);
 });
 

@@ -156,7 +156,7 @@ const standard = {
 
 /** What the sales office has added, changed and thrown out. */
 const sales = {
-  CustomSchemas: ["MobileSalesDashboard", "MobileDealCarousel", "MobileAccountMap"],
+  CustomSchemas: ["MobileOverviewPage", "MobileSalesDashboard", "MobileDealCarousel", "MobileAccountMap"],
   Modules: {
     Deal: { Group: "main", Model: "Deal", Position: 3, Title: "DealSectionTitle", IconV2: { ImageId: "DealSection" } },
     Contact: { IconV2: { ImageId: "ContactSection" } },

@@ -70,12 +70,10 @@ if (Quovane.controller?.BasePage) {
   });
 
   Quovane.define("Quovane.configuration.AccountMapController", {
-    extend: "Quovane.controller.BasePage",
+    extend: "Quovane.configuration.OverviewController",
     options: { refs: { view: "#AccountMap" }, control: { view: { townchange: "loadData" } } },
     getDefaultTitle: () => LocalizableStrings["AccountMapTitle"],
     launch() {
-      this.initializeNavigationTitle();
-      this.loadData();
       Quovane.Application.on("online", "onOnline", this);
       return this.callBase();
     },
@@ -84,51 +82,32 @@ if (Quovane.controller?.BasePage) {
       this.getView()?.startMap();
       this.loadData();
     },
-    loadData() {
-      this.setMasked(true);
-      Quovane.StructureLoader.loadModelsWithDependencies({
-        ...this.getAnswers(),
-        modelNames: ["Account", "City", "Country"],
-        success: () => this.loadAccounts(),
-      });
-      return Promise.resolve();
+    readRecords(answers) {
+      const modelNames = ["Account", "City", "Country"];
+      const success = () => this.isClosed() || this.readAccounts(answers);
+      Quovane.StructureLoader.loadModelsWithDependencies({ ...answers, modelNames, success });
     },
-    getAnswers() {
-      const end = () => this.isDestroyed || this.setMasked(false);
-      return {
-        cancellationId: this.getCancellationId("loadData"),
-        failure: (/** @type {any} */ exception) => {
-          end();
-          if (!this.isClosed()) Quovane.MessageBox.showException(exception);
-        },
-        cancelled: end,
-      };
-    },
-    loadAccounts() {
-      if (this.isClosed()) return;
+    readAccounts({ success, failure, ...answers }) {
       const view = this.getView();
       const map = view.map ?? view.addMap();
       const town = view.town.getRecord()?.getId();
       const own = { property: "Owner", value: Quovane.ValueMacros.CurrentUserContact, valueIsMacros: true };
-      const inTown = { property: "City", value: town };
+      const subfilters = town ? [own, { property: "City", value: town }] : [own];
       const columns = ["Name", "Address", "PostalCode", "City", "Country", "Latitude", "Longitude"];
-      const { failure, ...answers } = this.getAnswers();
       map.getStore().loadPage(1, {
         ...answers,
-        filters: new Quovane.Filter({ type: Quovane.FilterTypes.Group, subfilters: town ? [own, inTown] : [own] }),
+        filters: new Quovane.Filter({ type: Quovane.FilterTypes.Group, subfilters }),
         // Who goes through a town begins in its west.
         queryConfig: new Quovane.QueryConfig({ modelName: "Account", columns, orderByColumns: ["Longitude"] }),
-        callback: (/** @type {any} */ _accounts, /** @type {any} */ operation, /** @type {boolean} */ isRead) => {
-          if (!isRead) return failure(operation.getError());
-          this.setMasked(false);
-          map.getProvider().clearRoute();
-          if (town && map.getPointsData(map.getStore()).length > 1) map.showRoute();
-        },
+        callback: (/** @type {any} */ _accounts, /** @type {any} */ operation, /** @type {boolean} */ isRead) =>
+          isRead ? success(Boolean(town)) : failure(operation.getError()),
       });
     },
-    /** Somebody has saved an account on another page. */
-    refreshDirtyData() {
-      return this.loadData();
+    /** The map has placed them already. */
+    showRecords(isRoute) {
+      const { map } = this.getView();
+      map.getProvider().clearRoute();
+      if (isRoute && map.getPointsData(map.getStore()).length > 1) map.showRoute();
     },
   });
 }

@@ -57,15 +57,10 @@ if (Quovane.controller?.BasePage) {
   });
 
   Quovane.define("Quovane.configuration.DealCarouselController", {
-    extend: "Quovane.controller.BasePage",
+    extend: "Quovane.configuration.OverviewController",
     options: { refs: { view: "#DealCarousel" } },
     getDefaultTitle: () => LocalizableStrings["DealCarouselTitle"],
-    launch() {
-      this.initializeNavigationTitle();
-      this.loadData();
-      return this.callBase();
-    },
-    loadData() {
+    readRecords(answers) {
       const filters = new Quovane.Filter({
         type: Quovane.FilterTypes.Group,
         subfilters: [
@@ -73,38 +68,18 @@ if (Quovane.controller?.BasePage) {
           { property: "Stage.IsFinal", value: false },
         ],
       });
-      const end = () => this.isDestroyed || this.setMasked(false);
-      const answers = {
-        cancellationId: this.getCancellationId("loadData"),
-        failure: (/** @type {any} */ exception) => {
-          end();
-          if (!this.isClosed()) Quovane.MessageBox.showException(exception);
-        },
-        cancelled: end,
-      };
-      this.setMasked(true);
+      const columns = ["Name", "Account", "Stage", "Amount", "Probability", "CloseDate"];
       Quovane.StructureLoader.loadModelsWithDependencies({
         ...answers,
         modelNames: ["Deal"],
         success: () =>
           Quovane.DataUtils.loadRecords({
-            ...answers,
-            modelName: "Deal",
-            columns: ["Name", "Account", "Stage", "Amount", "Probability", "CloseDate"],
-            orderByColumns: ["CloseDate"],
-            filters,
-            pageSize: 12,
-            success: (/** @type {any[]} */ deals) => {
-              end();
-              this.getView()?.show(deals);
-            },
+            ...{ ...answers, modelName: "Deal", columns, orderByColumns: ["CloseDate"], filters, pageSize: 12 },
           }),
       });
-      return Promise.resolve();
     },
-    /** Somebody has saved a deal on another page. */
-    refreshDirtyData() {
-      return this.loadData();
+    showRecords(deals) {
+      this.getView().show(deals);
     },
   });
 }

@@ -218,35 +218,15 @@ if (Quovane.controller?.BasePage) {
   });
 
   Quovane.define("Quovane.configuration.SalesDashboardController", {
-    extend: "Quovane.controller.BasePage",
+    extend: "Quovane.configuration.OverviewController",
     options: { refs: { view: "#SalesDashboard" } },
     getDefaultTitle: () => LocalizableStrings["DashboardSectionTitle"],
-    launch() {
-      this.initializeNavigationTitle();
-      this.loadData();
-      return this.callBase();
-    },
-    loadData() {
+    readRecords({ success, ...answers }) {
       const figures = new Quovane.configuration.SalesFigures();
-      const end = () => this.isDestroyed || this.setMasked(false);
-      this.setMasked(true);
-      figures.load({
-        cancellationId: this.getCancellationId("loadData"),
-        success: () => {
-          end();
-          this.getView()?.show(figures);
-        },
-        failure: (/** @type {any} */ exception) => {
-          end();
-          if (!this.isClosed()) Quovane.MessageBox.showException(exception);
-        },
-        cancelled: end,
-      });
-      return Promise.resolve();
+      figures.load({ ...answers, success: () => success(figures) });
     },
-    /** Somebody has saved a deal on another page. */
-    refreshDirtyData() {
-      return this.loadData();
+    showRecords(figures) {
+      this.getView().show(figures);
     },
   });
 }

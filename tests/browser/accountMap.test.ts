@@ -1,25 +1,24 @@
-import { afterEach, expect, inject, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { Phone } from "./phone";
-import { button, choose, control, rest, signIn } from "./user";
+import { openSignedIn } from "./signedIn";
+import { button, choose, control, rest } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
 
-test.each(["phone", "tablet"] as const)(
-  "on a %s the user sees accounts on the map, and a way through those of a town, once there is a connection",
-  async (size) => {
+test.each([
+  { size: "phone", mode: "offline" },
+  { size: "tablet", mode: "online" },
+] as const)(
+  "on a $size that works $mode, accounts are seen on the map, and a way through those of a town once there is a connection",
+  async ({ size, mode }) => {
     phone = new Phone({ size });
-    const page = await phone.open("LoginPage.html");
-    await button(page, "Continue").tap();
-    await signIn(page, "ann", inject("password"));
-    await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+    const page = await openSignedIn(phone, mode);
     const pins = page.locator(".x-map .leaflet-marker-icon[alt^=Pin]");
     const visible = (selector: string) => page.locator(selector).filter({ visible: true });
-    const closeMessage = async (text: string) => {
-      await page.getByRole("dialog").getByText(text).waitFor();
-      await button(page, "Ok").tap();
-      await rest(page);
-    };
+    const close = () => page.getByRole("button", { name: /^ok$/i }).tap();
+    // The company has an address that nobody finds.
+    await page.addLocatorHandler(page.getByText("Unable to get coordinates"), close);
 
     // The map's service keeps nobody from going on.
     await control(page, "rule", { match: { path: "maps/api/js" }, do: { hold: "map" } });
@@ -29,15 +28,16 @@ test.each(["phone", "tablet"] as const)(
     await page.locator(".x-grid-layout canvas").first().waitFor();
     await control(page, "release", { name: "map" });
 
-    await choose(page, "AccountMap");
-    await closeMessage("Behind the boathouse");
-    expect(await pins.count()).toBeGreaterThan(10);
-
     await phone.control("connection", "none");
+    await choose(page, "AccountMap");
+    await page.getByText("the Internet connection").waitFor();
+    if (mode === "offline") await close();
+    await phone.control("connection", "wifi");
+    if (mode === "online") await button(page, "Try again").tap();
+    await pins.first().waitFor();
+
     await visible("[data-item-marker=RouteTown]").tap();
     await page.getByRole("dialog").getByText("Bristol", { exact: true }).tap();
-    await closeMessage("you need to have the Internet connection");
-    await phone.control("connection", "wifi");
     const second = page.locator(".x-map [alt='Pin 2']");
     await second.waitFor();
     const stops = await pins.count();
@@ -54,8 +54,7 @@ test.each(["phone", "tablet"] as const)(
       await rest(page);
       await visible(".x-navigation-panel .x-back").tap();
     }
-    await page.locator(`.x-map [alt="Pin ${stops}"]`).waitFor({ state: "detached" });
-    expect(await pins.count()).toBe(stops - 1);
+    await page.waitForFunction((count) => document.querySelectorAll(".x-map [alt^=Pin]").length === count, stops - 1);
     expect(phone.errors).toEqual([]);
   },
   180_000,

@@ -1,15 +1,13 @@
 import type { Page } from "playwright-core";
-import { afterEach, expect, inject, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { Phone } from "./phone";
+import { openSignedIn } from "./signedIn";
 import { drag } from "./touch";
-import { button, choose, control, rest, signIn } from "./user";
+import { choose, control, rest } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
 
-const onlineMode = "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82";
-/** With these the device keeps what was opened. */
-const hybridFeatures = ["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"];
 const visible = (page: Page, selector: string) => page.locator(selector).filter({ visible: true });
 
 /** What is said of a chart, as text. */
@@ -27,13 +25,7 @@ test.each([
   "the sales dashboard and the carousel of deals follow what is done to a deal on a $size that works $mode",
   async ({ size, mode }) => {
     phone = new Phone({ size });
-    const page = await phone.open("LoginPage.html");
-    await button(page, "Continue").waitFor();
-    if (mode !== "offline") await control(page, "setting", { code: "MobileApplicationMode", value: onlineMode });
-    if (mode === "hybrid") for (const code of hybridFeatures) await control(page, "feature", { code, state: 1 });
-    await button(page, "Continue").tap();
-    await signIn(page, "ann", inject("password"));
-    await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
+    const page = await openSignedIn(phone, mode);
     if (mode === "offline") await control(page, "unavailable", { on: true });
 
     await choose(page, "SalesDashboard");

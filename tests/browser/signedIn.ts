@@ -6,7 +6,9 @@ import { ApplicationMode } from "#core/vocabulary/runtime";
 import { Phone } from "./phone";
 import { button, control, signIn } from "./user";
 
-const modes = { offline: ApplicationMode.Offline, online: ApplicationMode.Online };
+/** In the last one the records are at the server, and the device keeps what was opened. */
+const modes = { offline: ApplicationMode.Offline, online: ApplicationMode.Online, hybrid: ApplicationMode.Online };
+const hybridFeatures = ["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"];
 export type Mode = keyof typeof modes;
 
 /** For a first synchronization on a busy machine. */
@@ -38,6 +40,7 @@ async function makeFirst(name: string, mode: Mode): Promise<void> {
   await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 50 } }] });
   await control(page, "feature", { code: "UseMobileSummaries", state: 1 });
   await control(page, "setting", { code: "MobileApplicationMode", value: modes[mode] });
+  if (mode === "hybrid") for (const code of hybridFeatures) await control(page, "feature", { code, state: 1 });
   await button(page, "Continue").tap();
   await signIn(page, "ann", inject("password"));
   await page.waitForURL(/MobileMainPage/, patience);

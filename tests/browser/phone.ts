@@ -113,8 +113,6 @@ async function openGallery(size: Size): Promise<Gallery> {
   }
   spare.delete(size);
   const { phone, page } = used;
-  await page.unrouteAll();
-  await page.goto("about:blank");
   await phone.control("reset");
   await page.goto(phone.address("gallery.html#empty"));
   return used;
@@ -162,8 +160,11 @@ export function openGalleryEach(group: string, onOpen: (page: Page) => unknown, 
   });
 
   afterAll(async () => {
-    if (gallery && hasEndedWell) spare.set(size, gallery);
-    else await gallery?.phone.close();
+    if (!gallery || !hasEndedWell) return gallery?.phone.close();
+    await gallery.page.unrouteAll();
+    // What it shows would go on working.
+    await gallery.page.goto("about:blank");
+    spare.set(size, gallery);
   });
 }
 

@@ -28,35 +28,19 @@ interface Paint {
   readonly blush: number;
 }
 
-/** Like a poster in colors of life, or like a print in shades of one color. */
 function paint(chance: Chance, age: number): Paint {
-  const style = chance.next();
   const isGrey = chance.next() < (age - 38) / 40;
   const paper = chance.pick(papers);
   const cloth = chance.pick(clothes);
-  const skin = Math.floor(chance.next() * skins.length);
-  const hair = chance.pick(isGrey ? greys : skin > 4 ? hairs.slice(0, 3) : hairs);
-  if (style < 0.78) {
-    const own = skins[skin] as Color;
-    return {
-      paper: [mix(paper, white, 0.25), paper],
-      skin: own,
-      hair,
-      cloth,
-      ink: mix(own, black, 0.82),
-      blush: skin > 4 ? 0.2 : 0.5,
-    };
-  }
-  // In warm shades faces look ill.
-  const tone = chance.pick(clothes.filter(([red, , blue]) => red < blue));
-  const shade = (share: number) => (share < 0 ? mix(tone, black, -share) : mix(tone, white, share));
+  const tone = Math.floor(chance.next() * skins.length);
+  const skin = skins[tone] as Color;
   return {
-    paper: [shade(0.55), shade(0.4)],
-    skin: shade(0.78),
-    hair: shade(-0.45),
-    cloth: shade(0.05),
-    ink: shade(-0.6),
-    blush: 0.25,
+    paper: [mix(paper, white, 0.25), paper],
+    skin,
+    hair: chance.pick(isGrey ? greys : tone > 4 ? hairs.slice(0, 3) : hairs),
+    cloth,
+    ink: mix(skin, black, 0.82),
+    blush: tone > 4 ? 0.2 : 0.5,
   };
 }
 

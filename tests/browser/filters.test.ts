@@ -151,7 +151,7 @@ describe("the form with a field for each column", () => {
 
   test("unfolds for a value in a further column, and finds each column by its label", async () => {
     const shown = () => page.locator("#form .x-field .x-form-label:visible").allInnerTexts();
-    const first = ["Name", "Account", "Stage", "Amount", "Closing date"];
+    const first = ["Name", "Account", "Stage", "Amount, £", "Closing date"];
     expect(await shown()).toEqual(first);
     await page.getByPlaceholder("Search for filter column").fill("PROB");
     await page.keyboard.press("Enter");
@@ -243,7 +243,7 @@ test("folders are entered and left level by level, and chosen by a tap", async (
   await run(`folders = Quovane.ComponentRegistry.get("folders"); events = [];
     folders.on("listitemchanged", (_picker, parent, list) => events.push([parent?.get("Name"), list.getStore().getCount()]));
     folders.on("folderselected", (_list, _index, _row, folder) => events.push(folder.get("Name")));`);
-  expect(await page.getByLabel("Folders", { exact: true }).count()).toBe(2);
+  expect(await page.getByLabel("Folders – Northern Europe", { exact: true }).count()).toBe(1);
   expect([await enter("Northern Europe"), await enter("Norway")]).toEqual(["Northern Europe", "Norway"]);
   await page.getByText("Bergen").tap();
   expect([await back(), await back()]).toEqual(["Northern Europe", "Folders"]);

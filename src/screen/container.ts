@@ -61,6 +61,12 @@ export class Container extends options(MaskedContainer, {
     super.hide(...args);
   }
 
+  /** Hides it while a page lies over it; when that is left, the router shows it again. */
+  cover(): void {
+    this.activeAnimation?.stop();
+    super.hide(false);
+  }
+
   override destroy(): void {
     if (this.isRouted) this.leaveRouter();
     super.destroy();

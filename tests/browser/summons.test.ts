@@ -74,6 +74,16 @@ test("what is being typed goes only if the user agrees, however many links are o
   await arrive(page);
   await back(page);
   await page.locator(".x-list-title").filter({ visible: true, hasText: first.name }).first().waitFor();
+
+  await arrive(page);
+  await button(page, "Filters").filter({ visible: true }).last().tap();
+  const filter = page.getByPlaceholder("Search for filter column").filter({ visible: true });
+  await filter.fill("Half");
+  await link(first);
+  await expectContact(page, first);
+  await arrive(page);
+  await back(page);
+  expect(await filter.inputValue()).toBe("Half");
 }, 180_000);
 
 test("a record for which the user has to sign in is there afterwards, and a link that comes meanwhile takes its place", async () => {

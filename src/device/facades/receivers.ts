@@ -1,6 +1,5 @@
 import { logger } from "#core/log/logger";
 import { application } from "#core/startup/application";
-import { run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { abstractCall } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
@@ -41,7 +40,15 @@ export interface Summons {
   readonly data: Data;
 }
 
-/** Has a receiver do its work, unless the application lets that wait. */
+/**
+ * Has a receiver do its work, unless the application lets that wait. Data that it can't make sense of come from outside, and
+ * are no fault after which the application would have to start anew.
+ */
 export function summon(summons: Summons, receive: (data: Data) => void): void {
-  if (application.fire("summoned", summons) !== false) run(receive, null, [summons.data]);
+  if (!application.fire("summoned", summons)) return;
+  try {
+    receive(summons.data);
+  } catch (error) {
+    logger.error(error);
+  }
 }

@@ -61,6 +61,11 @@ test("a notification reaches the receiver that it names, but only one that the u
   pushNotification.removeReceiver("orders");
   open({ tap: true, receiver: "orders" });
   expect(heard).toEqual([shown, "orders"]);
+
+  const error = vi.spyOn(logger, "error").mockImplementation(() => {});
+  pushNotification.addReceiver("links", { onTap: ({ url }: { url: string }) => new URL(url) } as never);
+  open({ tap: true, receiver: "links", url: "nonsense" });
+  expect(error).toHaveBeenCalledOnce();
 });
 
 test("the server hears of the token once there is a connection, and one time", async () => {

@@ -12,6 +12,7 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { DynamicLink } from "#device/facades/dynamicLink";
 import { pushNotification } from "#device/facades/pushNotification";
+import type { State } from "#device/router/history";
 import { router } from "#device/router/router";
 import type { RouteConfig } from "#device/router/routerManager";
 import type { AbstractAction } from "#pages/actions/action";
@@ -23,6 +24,7 @@ import type { PageSettings } from "#pages/pageSettings";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
+import { Container } from "#screen/container";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
 import { features } from "#structure/features";
@@ -146,19 +148,31 @@ export class MainPageController
       logger.error(InvalidParameterException.create({ parameter: needed }));
       return;
     }
+    // The script of a notification or a link opens it: the user has chosen neither to leave a page nor to lose anything.
+    const isSummoned = this.summons.latest !== null;
     const open = () => {
+      if (isSummoned) this.coverPopups();
       this.layStart(config);
       const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...this.getOffset(config) };
       router.route(hasClasses ? "page" : "record", this, [config], routeConfig);
     };
-    // The script of a notification or a link opens it: the user has chosen neither to leave a page nor to lose anything.
-    if (!this.summons.latest || canLeave(this.getPagesLeftFor(config), open)) open();
+    if (!isSummoned || canLeave(this.getPagesLeftFor(config), open)) open();
   }
 
   /** The pages that end when this one opens. */
   private getPagesLeftFor({ isStartPage, isStartRecord }: PageConfig): PageHistoryItem[] {
     if (isStartPage === true) return pageNavigator.getAllHistoryItems();
     return isStartRecord === true ? pageNavigator.getChildrenHistoryItems() : [];
+  }
+
+  /** Those that stay on the way back would lie over the page. They come again with what was typed there. */
+  private coverPopups(): void {
+    const history = router.Manager?.history;
+    for (let place = 0; history?.getState(place)?.ignoreBack === false; place++) {
+      const { scope } = history.getState(place) as State;
+      if (!(scope instanceof Container)) return;
+      scope.cover();
+    }
   }
 
   /** Before the user has chosen a section, the way back from a page leads to the menu. */

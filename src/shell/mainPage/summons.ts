@@ -3,6 +3,7 @@ import { DynamicLink } from "#device/facades/dynamicLink";
 import { pushNotification } from "#device/facades/pushNotification";
 import type { Summons } from "#device/facades/receivers";
 import { router } from "#device/router/router";
+import { PageLoginProvider } from "#remote/signIn/pageLoginProvider";
 import { environment } from "#toolkit/environment";
 
 const storageKey = "summons";
@@ -22,8 +23,8 @@ export class SummonsKeeper {
   latest: Summons | null = null;
   private waiting: Summons | null = null;
 
-  /** @param owner takes the routes of pages; those of sign-in pages are others'. Once it is gone, nobody is called. */
-  constructor(private readonly owner: object) {
+  /** @param owner once it is gone, nobody is called */
+  constructor(owner: object) {
     application.on("summoned", (summons: Summons) => this.onSummoned(summons), owner);
     application.on("signinleft", () => this.onSignInLeft(), owner);
   }
@@ -34,8 +35,8 @@ export class SummonsKeeper {
       this.latest = null;
     };
     document.addEventListener("pointerdown", end, { capture: true, once: true });
-    const state = router.Manager?.history.getCurrentState();
-    if (!state || state.ignoreBack || state.scope === this.owner) return true;
+    const isSigningIn = router.Manager?.history.getCurrentState()?.scope instanceof PageLoginProvider;
+    if (!isSigningIn) return true;
     this.waiting = summons;
     this.keepForReload();
     return false;

@@ -38,11 +38,11 @@ export class ModelRecord extends RecordModel {
   /** Whether records are marked as inactive rather than erased. */
   static UseRecordDeactivation = false;
 
-  proxyType: ProxyType | null = null;
+  declare proxyType: ProxyType | null;
   /** Stands for a row that wasn't loaded. */
-  isVirtual = false;
+  declare isVirtual: boolean;
   /** A lookup value whose row isn't in the local database. */
-  isNotSync = false;
+  declare isNotSync: boolean;
 
   override get self(): typeof ModelRecord {
     return this.constructor as typeof ModelRecord;
@@ -277,6 +277,8 @@ export class ModelRecord extends RecordModel {
     for (const store of this.usedAssociationStores()) store.rejectChanges();
   }
 }
+
+Object.assign(ModelRecord.prototype, { proxyType: null, isVirtual: false, isNotSync: false });
 
 /** What the model declares as its proxy or, by type, as its records' default; else the local database. */
 function defaultProxyName(model: typeof ModelRecord): string {

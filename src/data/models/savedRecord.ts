@@ -30,7 +30,7 @@ export interface EraseRowsConfig extends DataOperationConfig {
 
 /** A record that is written and erased with the events of its model. */
 export class SavedRecord extends ModelRecord {
-  private associatedRecords: Record<string, AssociatedRecords> | null = null;
+  declare private associatedRecords: Record<string, AssociatedRecords> | null;
 
   /** The changes among the details when the last save or erase began. */
   getAssociatedRecords(): Record<string, AssociatedRecords> | null {
@@ -123,3 +123,5 @@ export class SavedRecord extends ModelRecord {
     });
   }
 }
+
+Object.assign(SavedRecord.prototype, { associatedRecords: null });

@@ -31,8 +31,8 @@ export class RecordModel extends ValueRecord {
   /** The proxy, or its type name, set on this very class. */
   declare static ownProxy: DataProxy | string | null;
 
-  private associationStores: Map<string, Store> | null = null;
-  protected proxyObject: DataProxy | null = null;
+  declare private associationStores: Map<string, Store> | null;
+  declare protected proxyObject: DataProxy | null;
 
   override get self(): ModelClass {
     return this.constructor as ModelClass;
@@ -139,6 +139,8 @@ export class RecordModel extends ValueRecord {
     proxy?.[action](operation, () => answerRecord(operation, this, config, scope));
   }
 }
+
+Object.assign(RecordModel.prototype, { associationStores: null, proxyObject: null });
 
 function answerRecord(operation: Operation, record: RecordModel | undefined, config: RecordAnswers, scope: unknown) {
   run(operation.successful ? config.success : config.failure, scope, [record, operation]);

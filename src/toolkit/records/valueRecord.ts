@@ -19,12 +19,12 @@ export class ValueRecord extends Evented {
   /** The values by column. To be read; `set` writes. */
   data: Values = valuesOf();
   /** True until the record is committed the first time. */
-  phantom = true;
-  private changes: Changes | null = null;
-  private owners: RecordOwner[] | null = null;
+  declare phantom: boolean;
+  declare private changes: Changes | null;
+  declare private owners: RecordOwner[] | null;
   /** Writes that no commit followed yet, in the order of their sending. */
-  private writes: readonly RecordsWrite[] | null = null;
-  private editing: { depth: number; before: Values; columns: Set<string> } | null = null;
+  declare private writes: readonly RecordsWrite[] | null;
+  declare private editing: { depth: number; before: Values; columns: Set<string> } | null;
   /** A record is made of the values of its columns, whatever they are called. */
   declare static create: <T extends Base>(this: ClassOf<T>, values?: Readonly<Record<string, unknown>>) => T;
 
@@ -172,7 +172,7 @@ export class ValueRecord extends Evented {
   /** All that the record holds counts as saved; after a write, what it held when that was sent. */
   commit(): void {
     this.phantom = false;
-    this.changes = null;
+    if (this.changes) this.changes = null;
     if (!this.writes) return;
     const written = this.getWritten();
     if (!written) return;
@@ -258,3 +258,6 @@ export class ValueRecord extends Evented {
     this.owners = this.owners?.filter((other) => other !== owner) ?? null;
   }
 }
+
+// On the prototype, as with all objects: most records are only read, and of each field of its own a record knows the cost.
+Object.assign(ValueRecord.prototype, { phantom: true, changes: null, owners: null, writes: null, editing: null });

@@ -5,9 +5,15 @@ import type { CanvasDataset } from "../canvasConfig";
 
 /** The ring begins at the left and ends at the right, above its centre. */
 const start = Math.PI;
+/** As parts of the radius. */
+const ringWidth = 0.16;
+const ringMiddle = 1 - ringWidth / 2;
 /** Between two bands. */
 const gap = 0.025;
 const labelHeight = 20;
+const labelGap = 7;
+/** So near above the centre a limit is written over the ring, not beside it. */
+const nearMiddle = 0.2;
 
 interface DialProperties {
   /** Where the pointer stands: 0 at the first limit, 1 at the last. */
@@ -26,25 +32,25 @@ export class Dial extends Element<DialProperties> {
     const { backgroundColor, gaugeData } = this.dataset;
     const limits = limitsOf(this.dataset);
     const colors = Array.isArray(backgroundColor) ? backgroundColor : [];
-    const radius = Math.max(0, Math.min(area.width / 2 - labelHeight, area.height - 2 * labelHeight));
-    const width = radius * 0.16;
-    const middle = radius - width / 2;
-
     context.save();
+    context.font = `12px ${defaults.font.family}`;
+    const radius = findRadius(context, area, limits);
+    const width = radius * ringWidth;
+    const middle = radius * ringMiddle;
+
     context.translate(
       (area.left + area.right) / 2,
       area.top + labelHeight + (area.height - 2 * labelHeight + radius) / 2,
     );
-    context.textAlign = "center";
-    context.font = `12px ${defaults.font.family}`;
     for (const [index, limit] of limits.entries()) {
       const angle = start * (1 + shareOf(limit, limits));
       context.fillStyle = String(defaults.color);
       const [x, y] = [Math.cos(angle), Math.sin(angle)];
       const isEnd = index === 0 || index === limits.length - 1;
       // The first and the last stand below the ends of the ring, the others around it.
+      context.textAlign = isEnd || Math.abs(x) < nearMiddle ? "center" : x < 0 ? "right" : "left";
       if (isEnd) context.fillText(formatNumber(limit), x * middle, 16);
-      else context.fillText(formatNumber(limit), x * (radius + 14), y * (radius + 8));
+      else context.fillText(formatNumber(limit), x * (radius + labelGap), y * (radius + labelGap));
       const next = limits[index + 1];
       if (next === undefined) continue;
       context.beginPath();
@@ -55,6 +61,7 @@ export class Dial extends Element<DialProperties> {
       context.stroke();
     }
 
+    context.textAlign = "center";
     context.fillStyle = gaugeData?.valueColor ?? "#18212f";
     context.save();
     context.rotate(start * (1 + this.share));
@@ -80,6 +87,21 @@ function valueIn({ gaugeData }: CanvasDataset): number {
 
 function limitsOf({ gaugeLimits }: CanvasDataset): readonly number[] {
   return gaugeLimits && gaugeLimits.length > 1 ? gaugeLimits : [0, 100];
+}
+
+/** As large as the place allows with all limits written around the ring. */
+function findRadius(
+  context: CanvasRenderingContext2D,
+  { width, height }: ChartArea,
+  limits: readonly number[],
+): number {
+  const radii = limits.map((limit, index) => {
+    const label = context.measureText(formatNumber(limit)).width;
+    if (index === 0 || index === limits.length - 1) return (width - label) / 2 / ringMiddle;
+    const x = Math.abs(Math.cos(start * shareOf(limit, limits)));
+    return x < nearMiddle ? Number.POSITIVE_INFINITY : (width / 2 - label) / x - labelGap;
+  });
+  return Math.max(0, Math.min(width / 2 - labelHeight, height - 2 * labelHeight, ...radii));
 }
 
 /** Which part of the way from the first to the last limit a value is. */

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach, Phone } from "./phone";
+import { drag } from "./touch";
 
 let page: Page;
 openGalleryEach("charts", (opened) => {
@@ -180,6 +181,17 @@ describe("a drawn chart", () => {
       ["funnel", 2, 0],
       ["mixed", "click"],
     ]);
+  });
+
+  test("says nothing of the point at which a finger takes hold of the page", async () => {
+    await drawn();
+    const { x = 0, y = 0 } = (await page.locator("#columns canvas").boundingBox()) ?? {};
+    const look = (what: string) =>
+      run(`return Quovane.ComponentRegistry.get("columns").provider.chartElement.${what};`);
+    const point = await look("getDatasetMeta(0).data[1].getCenterPoint()");
+    const place = (way: number) => [x + point.x, y + point.y - way] as const;
+    await drag(page, place(0), place(30), place(60), place(90));
+    expect(await look("tooltip.getActiveElements().length")).toBe(0);
   });
 
   test("follows changed values, and says them to those who can't see it", async () => {

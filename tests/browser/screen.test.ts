@@ -258,6 +258,25 @@ test("a scroller tells each change of position once, and keeps a coordinate that
   ]);
 });
 
+test("items in a box that scrolls keep their size", async () => {
+  const steps = await observe(({ Quovane, viewport }, log) => {
+    const items = [1, 2].map(() => ({ xtype: "component", height: 80 }));
+    const box = new Quovane.Container({
+      top: 0,
+      left: 0,
+      width: 100,
+      height: 100,
+      scrollable: true,
+      layout: "vbox",
+      items,
+    });
+    viewport.add(box);
+    for (const item of box.getInnerItems()) log(item.element.getHeight());
+    box.destroy();
+  });
+  expect(steps).toEqual([80, 80]);
+});
+
 test("a scroller may follow each drag's larger movement", async () => {
   await page.evaluate(() => {
     const { Quovane, viewport, steps } = globalThis as Script;

@@ -19,7 +19,7 @@ export class CarouselIndicator
     baseCls: "x-carousel-indicator",
     direction: "horizontal",
     /** One for each page; a list turns the title line on. */
-    titles: option<readonly string[] | null, readonly string[] | false | null>(null),
+    titles: option<readonly string[] | false | null>(false),
     /** Shown where there are no titles. */
     noItemsTitle: option<string, string | true>(true),
     /** The most dots seen at once. */
@@ -143,12 +143,8 @@ export class CarouselIndicator
 
   // Title
 
-  applyTitles(titles: readonly string[] | false | null): readonly string[] | null {
-    return titles || null;
-  }
-
-  updateTitles(titles: readonly string[] | null): void {
-    this.element.toggleCls("x-carousel-indicator-titled", titles !== null);
+  updateTitles(titles: readonly string[] | false | null): void {
+    this.element.toggleCls("x-carousel-indicator-titled", Boolean(titles));
     if (titles && !this.titleElement) {
       this.titleElement = node("div", "x-carousel-indicator-title");
       this.element.insertFirst(this.titleElement);

@@ -229,7 +229,7 @@ export class GridLayout extends options(Component, {
       const isCell = item && this.generateRow(part, true).length === 1;
       const isWhole = isCell && width === right - left;
       const rowSpan = item?.rowSpan ?? 1;
-      const height = (isCell && item.rowHeight) || count;
+      const height = (isCell ? item.rowHeight : null) ?? count;
       columns.push({
         attributes: {
           class: `x-grid-layout-column${isCell && item.cls ? ` ${item.cls}` : ""}`,

@@ -47,6 +47,8 @@ Object.assign(defaults.plugins.tooltip, {
   boxPadding: 4,
   usePointStyle: true,
 });
+// A finger that moves the page over a chart asks nothing of it; a tap comes as a mouse, too.
+defaults.events = ["mousemove", "mouseout", "click"];
 if (prefersStillness()) defaults.animation = false;
 else Object.assign(defaults.animation, { duration: 600 });
 

@@ -17,7 +17,7 @@ export interface RecordOwner {
  */
 export class ValueRecord extends Evented {
   /** The values by column. To be read; `set` writes. */
-  data: Values = valuesOf();
+  declare data: Values;
   /** True until the record is committed the first time. */
   declare phantom: boolean;
   declare private changes: Changes | null;
@@ -30,17 +30,19 @@ export class ValueRecord extends Evented {
 
   override construct(values: Readonly<Values>): void {
     const { defaults, byName, idProperty } = schemaOf(this.self);
+    const data = valuesOf();
+    this.data = data;
     for (const { name, convert, defaultValue } of defaults) {
-      if (values[name] === undefined) this.data[name] = convert ? convert(defaultValue, this) : defaultValue;
+      if (values[name] === undefined) data[name] = convert ? convert(defaultValue, this) : defaultValue;
     }
     for (const name in values) {
       const field = byName.get(name);
       const given = values[name];
-      if (given !== undefined || !field) this.data[name] = field?.convert ? field.convert(given, this) : given;
+      if (given !== undefined || !field) data[name] = field?.convert ? field.convert(given, this) : given;
     }
-    if (this.data[idProperty] === undefined || this.data[idProperty] === null) {
+    if (data[idProperty] === undefined || data[idProperty] === null) {
       const id = this.newId();
-      if (id !== undefined) this.data[idProperty] = id;
+      if (id !== undefined) data[idProperty] = id;
     }
   }
 

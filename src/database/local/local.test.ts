@@ -4,6 +4,7 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { promised } from "#toolkit/answer";
 import { TestClock } from "../../../tests/clock";
 import { connectDevice, runSql } from "../../../tests/localDevice";
+import { dbExecutor } from "../executor";
 import { applicationStructureInitializer } from "../schema/systemTables";
 import { profileData } from "./profileData";
 import { mobileProfileManager as profile } from "./profileManager";
@@ -75,6 +76,7 @@ test("a value is kept under its key, and nothing is written where it can't be re
   expect(await systemData.getValue("token")).toBe("two");
   vi.spyOn(dataUtils, "load").mockRejectedValue("broken");
   await expect(systemData.setValue("other", "value")).rejects.toBe("broken");
+  vi.spyOn(dbExecutor, "executeSql").mockImplementation(({ failure }) => failure?.("broken"));
   expect(await systemData.getValue("token")).toBeUndefined();
   expect(await new Promise((callback) => recents.getItems({ modelName: "Account", callback }))).toEqual([]);
   vi.restoreAllMocks();

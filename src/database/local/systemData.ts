@@ -6,18 +6,22 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { isSilence, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { runSql } from "../runSqls";
+import { sqlValues } from "../sql/literals";
 
 const { SysMobileData } = systemModels;
 
 /** Small values of the installation, by keys; they outlive the script context, and go when the user signs out. */
 class SystemData extends Base {
-  /** Answers nothing for a missing key, and when the value can't be read. */
+  /** Answers nothing for a missing key, and when the value can't be read. Whoever reads the server's dates asks each time. */
   async getValue(key: string): Promise<string | undefined> {
-    const row = await this.readRow(key).catch((error) => {
+    const name = sqlValues.encodeString(key, true);
+    const sql = `SELECT [Value] FROM [${SysMobileData.getName()}] WHERE [Key] = ${name}`;
+    const result = await runSql(sql, { disableLog: true }).catch((error) => {
       if (isSilence(error)) throw error;
       return undefined;
     });
-    return row?.get("Value") as string | undefined;
+    return result?.rows.length ? result.rows.item(0)["Value"] : undefined;
   }
 
   async setValue(key: string, value: unknown): Promise<void> {

@@ -27,7 +27,7 @@ const texts: Readonly<Record<string, Word>> = {
   AccountPageTitle: "Account",
   NewAccountPageTitle: "New account",
   AccountNamePlaceholder: "Account name",
-  AccountSearchPlaceholder: "Name, city or contact",
+  AccountSearchPlaceholder: "Name or city",
   AccountTypeFilterTitle: "Type",
   OpenActivitiesTitle: "Open activities",
   AddressTitle: "Address",

@@ -67,6 +67,22 @@ test("what is chosen stands in the place of the search, and each part of it can 
   ]);
 });
 
+test("a search that goes on narrowing the list stays in sight among what is chosen", async () => {
+  const search = page.getByPlaceholder("Search");
+  await search.fill("mei");
+  await search.press("Enter");
+  await run(`void (() => {
+    const filters = Quovane.Filter.create({
+      type: Quovane.FilterTypes.Group,
+      subfilters: [{ property: "JobTitle", value: "S" }],
+    });
+    view.fire("extendedfilterschange", view, filters, { JobTitle: "S" });
+  })()`);
+  await page.getByText("Records found: ").waitFor();
+  expect([await search.isVisible(), await search.inputValue()]).toEqual([true, "mei"]);
+  expect(await page.locator(".qv-extended-filter-button").filter({ visible: true }).count()).toBe(1);
+});
+
 /** What scripts replace most of a list page: how it reads, and all of its folders, totals and counts. */
 const replaceable =
   `loadData computeUseCache loadStore shouldShowData loadLookups getStore onBeforeLoadStore onStoreLoad

@@ -54,6 +54,10 @@ export class FilterPanel extends options(Container, {
     return Filter.group(filters.filter((filter) => filter !== null));
   }
 
+  isNarrowing(): boolean {
+    return this.modules.getRange().some(isNarrowing);
+  }
+
   // Modules folded away
 
   private getExtraContainer(): Container {
@@ -87,8 +91,7 @@ export class FilterPanel extends options(Container, {
 
   /** Folded away, they narrow the list all the same: the button says how many do. */
   private countExtraFilters(): void {
-    const filters = this.modules.getRange().map((module) => (module.isExtra ? module.getFilter() : null));
-    const count = filters.filter((filter) => filter && filter.subfilters?.length !== 0).length;
+    const count = this.modules.getRange().filter((module) => module.isExtra && isNarrowing(module)).length;
     this.unfoldButton?.setConfig({ text: count > 0 ? String(count) : null });
   }
 
@@ -121,6 +124,11 @@ export class FilterPanel extends options(Container, {
     old?.destroy();
     if (button) this.getButtonsContainer().add(button);
   }
+}
+
+function isNarrowing(module: BaseFilterModule): boolean {
+  const filter = module.getFilter();
+  return filter !== null && filter.subfilters?.length !== 0;
 }
 
 function withPlaceHolder(config: Made<BaseFilterModule>): Made<BaseFilterModule> {

@@ -301,7 +301,8 @@ export class ListPageView extends options(BaseModelPageView, {
       if (typeof count === "number") button?.setConfig({ text: String(count) });
     }
     if (!panel.parent) this.getTopContainer().insert(0, panel);
-    this.filterPanel.hide();
+    // What narrows the list as well has to be seen.
+    this.filterPanel.setConfig({ hidden: !this.filterPanel.isNarrowing() });
     panel.show();
     return panel;
   }

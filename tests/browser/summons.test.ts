@@ -41,6 +41,9 @@ test("who comes through a notification finds its record, and by its arrow the me
   expect(await menu(page).isVisible()).toBe(false);
   await link(second);
   await expectContact(page, second);
+  // A synchronization ends, and the application starts anew.
+  await Promise.all([page.waitForEvent("load"), page.evaluate("Quovane.util.reloadPage()")]);
+  await expectContact(page, second);
   await arrive(page);
   await back(page);
   await menu(page).waitFor();

@@ -31,7 +31,10 @@ export const { redirectToPage, reloadPage, reloadPageWithDelay, openUrl, getMapP
     },
 
     reloadPage(): void {
-      application.close(() => environment.reload());
+      application.close(() => {
+        application.fire("restart");
+        environment.reload();
+      });
     },
 
     reloadPageWithDelay(): void {

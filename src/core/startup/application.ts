@@ -16,8 +16,9 @@ export interface AuthenticationFailure {
 }
 
 /**
- * Raises "pause", "resume", "online" and "offline" as the device tells them, "authenticationfailed" and "signinleft", and
- * "summoned" when a notification or a link calls the user: who answers false lets that wait.
+ * Raises "pause", "resume", "online" and "offline" as the device tells them, "authenticationfailed" and "signinleft",
+ * "restart" when the page is about to be loaded anew, and "summoned" when a notification or a link calls the user: who
+ * answers false lets that wait.
  */
 class Application extends Evented {
   /** For a native screen that covers the application a moment: the next pause and the resume after it stay silent. */

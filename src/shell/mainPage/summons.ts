@@ -16,7 +16,8 @@ function repeat({ kind, data }: Summons): void {
 
 /**
  * The notifications and links that call the user into the application. One that comes while the user signs in waits until
- * that is done. One for which they have to sign in is opened once more, since the page is loaded anew then.
+ * that is done. One for which they have to sign in is opened once more, since the page is loaded anew then; so is one that
+ * comes at the end of a synchronization.
  */
 export class SummonsKeeper {
   /** The latest, until the user touches the page: what opens till then is opened by its script. */
@@ -27,6 +28,7 @@ export class SummonsKeeper {
   constructor(owner: object) {
     application.on("summoned", (summons: Summons) => this.onSummoned(summons), owner);
     application.on("signinleft", () => this.onSignInLeft(), owner);
+    application.on("restart", () => this.keepForReload(), owner);
   }
 
   private onSummoned(summons: Summons): boolean {
@@ -42,7 +44,7 @@ export class SummonsKeeper {
     return false;
   }
 
-  /** Before the user signs in. */
+  /** Before the user signs in, or the application starts anew. */
   keepForReload(): void {
     if (this.latest) sessionStorage.setItem(storageKey, JSON.stringify(this.latest));
   }

@@ -28,7 +28,8 @@ async function begin(failing: readonly string[] = []): Promise<void> {
     replace("ApplicationUtils", "clearApplicationData");
     replace("MobileSettingsManager", "save");
     replace("LoginManager", "clearAuthData");
-    Quovane.Features.getIsEnabled = (code: string) => code === "UseMobilePushNotifications";
+    Quovane.Features.getIsEnabled = () => !steps.some((step) => step.startsWith("clearApplicationData"));
+    Quovane.DynamicLink.unsubscribeFromEvents = () => log("unsubscribeFromEvents");
     Quovane.util.isUrlReachable = ({ callback }: Script) => callback(!failing.includes("tryEraseToken"));
     Quovane.core.redirectToLoginPage = () => log("leave");
     Object.assign(Quovane.CurrentUserInfo, { serverUrl: "http://a", login: "ann", clientCertificateFilePath: "a.p12" });
@@ -46,6 +47,7 @@ const all = [
   "clearApplicationData (masked)",
   "save http://a,null (masked)",
   "clearAuthData a.p12 pin (masked)",
+  "unsubscribeFromEvents (masked)",
   "leave",
   "end true",
 ];

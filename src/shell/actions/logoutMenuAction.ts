@@ -34,6 +34,8 @@ export class LogoutMenuAction extends BaseMenuAction {
 
   /** Once the user has agreed nothing stops it: each step is taken, whatever came of the one before. */
   private async signOut(): Promise<void> {
+    // What the server has switched on goes with the data.
+    const hearsLinks = features.getIsEnabled("UseMobileDynamicLink");
     // A synchronization would sign in again.
     AppSyncModule.stop();
     await attempt((answers) => syncService.stopSync(answers));
@@ -48,7 +50,7 @@ export class LogoutMenuAction extends BaseMenuAction {
       mobileSettingsManager.save({ data, ...answers, success: () => success() }),
     );
     await attempt((answers) => loginManager.clearAuthData({ filePath, password, ...answers }));
-    if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.unsubscribeFromEvents();
+    if (hearsLinks) DynamicLink.unsubscribeFromEvents();
     busyMask.hide();
     core.redirectToLoginPage();
     this.executionEnd(true);

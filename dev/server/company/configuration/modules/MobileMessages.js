@@ -3,7 +3,8 @@
 Quovane.define("Quovane.configuration.PushReceiver", {
   extend: "Quovane.BasePushNotificationReceiver",
   onTap({ modelName, recordId }) {
-    Quovane.util.openPreviewPage(modelName, { recordId, isStartRecord: true });
+    // Some only tell something.
+    if (recordId) Quovane.util.openPreviewPage(modelName, { recordId, isStartRecord: true });
   },
 });
 Quovane.PushNotification.setDefaultReceiver("Quovane.configuration.PushReceiver");

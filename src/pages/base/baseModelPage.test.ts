@@ -140,6 +140,15 @@ describe("launching", () => {
     expect(steps).toEqual(["back"]);
   });
 
+  test("a page that fails beneath another one leaves that alone, and reads anew when it is seen again", () => {
+    const page = openVisits();
+    const showException = (...[, , , close]: [object, unknown, unknown, () => void]) => close();
+    define("Quovane.MessageBox", { singleton: true, showException });
+    pageHistory.add({});
+    page.defaultExceptionHandler(NoInternetConnectionException.create());
+    expect([steps, page.getPageHistoryItem()?.isDirty]).toEqual([[], true]);
+  });
+
   test.each(["success", "failure"] as const)(
     "a page that is left, or serves another record, before its lookups are there hears of no %s",
     async (answer) => {

@@ -31,6 +31,7 @@ import { classNameOf } from "#toolkit/classes/registry";
 import { Turns } from "#toolkit/turns";
 import type { ActionBase, ActionCondition, ActionSettings } from "../actions/action";
 import type { ActionConfig } from "../actions/actionManager";
+import { pageNavigator } from "../navigation/pageNavigator";
 import type { PageDetail, PageSettings } from "../pageSettings";
 import { type ActionData, BasePage, type PageEvent } from "./basePage";
 import type { BasePageView } from "./basePageView";
@@ -111,10 +112,17 @@ export class BaseModelPage extends options(BasePage, {
     messageBox.showException(exception);
   }
 
-  /** For a page that can't go on: it is left when the user has read why, unless it is by then. */
+  /**
+   * For a page that can't go on: it is left when the user has read why, unless it is by then. One that lies beneath another page
+   * tries again when the user comes back to it.
+   */
   defaultExceptionHandler(exception: Exception): void {
     const turn = this.departures.begin();
-    const leave = turn.only(() => router.back());
+    const leave = turn.only(() => {
+      const item = this.getPageHistoryItem();
+      if (item && !pageNavigator.isPresent(item)) pageNavigator.markAsDirty(item);
+      else router.back();
+    });
     messageBox.showException(exception, null, null, leave);
   }
 

@@ -197,11 +197,13 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
 
   /** Has all pages but the present one refresh themselves when they are next shown. */
   markPreviousPagesAsDirty(operationConfig?: OperationConfig | null): void {
-    for (const item of pageHistory.getAllItems().slice(0, -1)) {
-      item.isDirty = true;
-      item.isReadAhead = false;
-      item.refreshOperationConfig = operationConfig;
-    }
+    for (const item of pageHistory.getAllItems().slice(0, -1)) this.markAsDirty(item, operationConfig);
+  }
+
+  markAsDirty(item: PageHistoryItem, operationConfig?: OperationConfig | null): void {
+    item.isDirty = true;
+    item.isReadAhead = false;
+    item.refreshOperationConfig = operationConfig;
   }
 
   /** Refreshes the pages before the given one, or before the present one. */

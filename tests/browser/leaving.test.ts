@@ -138,6 +138,23 @@ describe("a preview page", () => {
     expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Nobody"]);
   });
 
+  test("comes back with what couldn't be saved also when the page that was opened next can't be read", async () => {
+    await run("Quovane.GalleryProxy.answer = function hold(finish) { hold.finish = finish; }; 0");
+    await field("Job title").fill("Nobody");
+    await back();
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
+    await settle();
+    await run(`Quovane.GalleryProxy.answer.finish(Quovane.Exception.create({ message: "No such job" }));
+      const next = Quovane.PageNavigator.getLastPageController();
+      next.defaultExceptionHandler(Quovane.Exception.create({ message: "Unreadable" })) ?? 0`);
+    await page.getByText("Unreadable").waitFor();
+    await press("OK");
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Nobody"]);
+    await back();
+    await press("Yes");
+    expect(await title()).toMatch(/^Contacts/);
+  });
+
   test("isn't left while a message is shown: back answers that, as if nothing was meant", async () => {
     await act("Delete");
     await page.getByText("delete", { exact: false }).first().waitFor();

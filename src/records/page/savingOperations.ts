@@ -159,7 +159,10 @@ export class RecordSaving extends Base {
     if (exception instanceof AuthenticationException) {
       openAgain(saving);
       application.handleAuthenticationFailure({ showMessage: true });
-    } else if (exception) messageBox.showException(exception, null, null, () => openAgain(saving));
+    } else if (exception) {
+      // A page whose failure took the message's place is left first.
+      messageBox.showException(exception, null, null, () => queueMicrotask(() => openAgain(saving)));
+    }
     // What other pages show may have been saved, or may not.
     if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
     else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { readFirst } from "./touch";
 
 let page: Page;
 openGalleryEach("lookups", (opened) => {
@@ -79,6 +80,7 @@ describe("the picker of a lookup", () => {
 
   test("comes after the field was seen to be pressed, and not over another that came first", async () => {
     await settle();
+    await readFirst(page);
     const isPressed = await run(`const touch = (id) => {
         const touched = document.querySelector("#" + id + " .x-field-mask");
         const { x: clientX, y: clientY } = touched.getBoundingClientRect();

@@ -27,6 +27,9 @@ async function untilArrived(element: Element, last: Place | undefined): Promise<
   return place;
 }
 
+/** The client takes a tap on something new only once a user can have read it: for a touch that the test makes itself. */
+export const readFirst = (page: Page) => page.evaluate(() => new Promise((read) => setTimeout(read, 300)));
+
 /** Between two places, as the page is told, however busy the machine is. */
 const stepTime = 16;
 

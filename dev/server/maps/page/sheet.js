@@ -26,6 +26,13 @@ const mapLand = mapPage.world.objects.land.geometries[0].arcs.map((rings) =>
 
 document.head.append(Object.assign(document.createElement("style"), { textContent: mapPage.styles }));
 
+// A map that is closed has nothing left to draw on, though a picture of it may still be due.
+const mapDrawing = /** @type {{ _redraw(): void, _ctx?: object }} */ (/** @type {unknown} */ (L.Canvas.prototype));
+const { _redraw: drawMap } = mapDrawing;
+mapDrawing._redraw = function () {
+  if (this._ctx) drawMap.call(this);
+};
+
 /** @param {HTMLElement} element @param {MapPlace | undefined} center @param {number} zoom */
 function makeSheet(element, center, zoom) {
   const sheet = L.map(element, {

@@ -3,8 +3,8 @@ import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { installBrowser, installPackages, root, stop } from "./install.js";
 
-/** More than half of its time a test in the browser waits until pages have slid in and come to rest. */
-const browserWorkers = Math.ceil(availableParallelism() * 2);
+/** Half of its time a test in the browser waits until pages have slid in and come to rest. */
+const browserWorkers = Math.ceil(availableParallelism() * 1.5);
 
 const steps = [
   { name: "types", says: "types", command: "tsc", args: [] },

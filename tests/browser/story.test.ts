@@ -1,5 +1,6 @@
 import { afterEach, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
+import { drag, readFirst } from "./touch";
 import { button, choose, control, openSection, signIn } from "./user";
 
 let phone: Phone;
@@ -99,7 +100,9 @@ test("servers are offered as the user types, and quick taps on the version switc
   const isShown = () => page.getByText("Send report about usage statistics").isVisible();
   expect(await isShown()).toBe(false);
   const loaded = page.waitForEvent("load");
-  for (let count = 0; count < 5; count++) await version.tap();
+  const { x, y } = (await version.boundingBox()) ?? { x: 0, y: 0 };
+  await readFirst(page);
+  for (let count = 0; count < 5; count++) await drag(page, [x + 5, y + 5]);
   await loaded;
   await expect.poll(isShown).toBe(true);
 });

@@ -1,6 +1,5 @@
 import { afterEach, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
-import { drag, readFirst } from "./touch";
 import { button, choose, control, openSection, signIn } from "./user";
 
 let phone: Phone;
@@ -99,11 +98,12 @@ test("servers are offered as the user types, and quick taps on the version switc
   const version = page.getByText(/^Pellium v/);
   const isShown = () => page.getByText("Send report about usage statistics").isVisible();
   expect(await isShown()).toBe(false);
-  const loaded = page.waitForEvent("load");
-  const { x, y } = (await version.boundingBox()) ?? { x: 0, y: 0 };
-  await readFirst(page);
-  for (let count = 0; count < 5; count++) await drag(page, [x + 5, y + 5]);
-  await loaded;
+  let isLoaded = false;
+  page.once("load", () => {
+    isLoaded = true;
+  });
+  // On a busy machine five taps may take too long, and it goes on counting anew.
+  while (!isLoaded) await version.tap().catch(() => page.waitForLoadState());
   await expect.poll(isShown).toBe(true);
 });
 

@@ -12,6 +12,7 @@ import { installPackages, root, stop } from "./install.js";
 const [first = "300", second = "Infinity"] = process.argv.slice(2);
 const [last = 0, start = 1] = first.split("-").map(Number).reverse();
 const limit = Number(second);
+const seedsOfProcess = 200;
 if (!(limit > 0) || !(last > 0 || first === "seed")) stop("Say how many seeds, or `seed` and the number of one.");
 
 installPackages();
@@ -43,8 +44,11 @@ async function tryAll() {
   let next = start;
   let done = 0;
   const began = Date.now();
-  const processes = Array.from({ length: Math.min(availableParallelism(), last - next + 1) }, () => {
+  const goesOn = () => next <= last && !worst && Date.now() - began < limit * 1000;
+  /** Has a process of its own try some seeds. Each leaves something in the memory, which goes with the process. */
+  const trySome = () => {
     const child = fork(program, { execArgv: ["--enable-source-maps", "--max-semi-space-size=64"] });
+    let left = seedsOfProcess;
     child.on("message", (/** @type {"ready" | Report} */ report) => {
       if (report !== "ready") {
         done++;
@@ -52,12 +56,18 @@ async function tryAll() {
         if (done % 1000 === 0) console.log(`${done} seeds`);
       }
       // Those before the one that has failed are under way: one of them may fail, too.
-      if (next > last || worst || Date.now() - began > limit * 1000) child.disconnect();
-      else child.send(next++);
+      if (left-- > 0 && goesOn()) child.send(next++);
+      else child.disconnect();
     });
     return new Promise((ended) => child.on("exit", ended));
-  });
-  const codes = await Promise.all(processes);
+  };
+  const codes = await Promise.all(
+    Array.from({ length: Math.min(availableParallelism(), last - next + 1) }, async () => {
+      let code = 0;
+      while (code === 0 && goesOn()) code = await trySome();
+      return code;
+    }),
+  );
   if (worst) {
     const { seed, story, faults } = worst;
     console.error([...story, "", ...faults, "", `Seed ${seed} failed: npm run simulate -- seed ${seed}`].join("\n"));

@@ -94,17 +94,21 @@ export function installBrowser() {
   if (process.platform === "linux" && existsSync("/usr/bin/apt-get")) {
     console.log("Installing Chromium for the browser tests ...");
     const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-    try {
-      for (const command of [
-        ["update", "-qq"],
-        ["install", "-y", "-qq", "--no-install-recommends", "chromium-headless-shell", "fonts-liberation"],
-      ]) {
-        // A new machine often brings itself up to date meanwhile.
-        const [file = "", ...args] = [...prefix, "apt-get", "-o", "DPkg::Lock::Timeout=300", ...command];
-        execFileSync(file, args, { stdio: ["ignore", "ignore", "inherit"], env });
+    /** @param {string[]} command */
+    const apt = (...command) => {
+      // A new machine often brings itself up to date meanwhile.
+      const [file = "", ...args] = [...prefix, "apt-get", "-o", "DPkg::Lock::Timeout=300", ...command];
+      execFileSync(file, args, { stdio: ["ignore", "ignore", "inherit"], env });
+    };
+    // Not every release has the first of these.
+    for (const browser of ["chromium-headless-shell", "chromium"]) {
+      if (findBrowser()) break;
+      try {
+        apt("update", "-qq");
+        apt("install", "-y", "-qq", "--no-install-recommends", browser, "fonts-liberation");
+      } catch {
+        // The sentence below says what to do.
       }
-    } catch {
-      // The sentence below says what to do.
     }
   }
   return (

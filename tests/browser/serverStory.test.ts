@@ -235,7 +235,7 @@ test("where the records are at the server, those that the user has opened are th
   const search = page.getByPlaceholder("Search").filter({ visible: true });
   await search.fill("Cy");
   await search.press("Enter");
-  await page.getByText("unable to handle the request").first().waitFor();
+  await shown("text=unable to handle the request").first().waitFor();
   await button(page, "OK").tap();
   await expect.poll(() => shown(".x-base-page .x-list-title").allInnerTexts()).toEqual(["Cy New"]);
   await search.fill("");

@@ -1,17 +1,10 @@
-import { setFlagsFromString } from "node:v8";
-import vm from "node:vm";
 import type Database from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Environment } from "#toolkit/environment";
-import { services } from "../dev/host/services";
 import { openDatabase } from "../dev/host/services/database";
-import { buildScript } from "../scripts/build.js";
-import { declare, descriptions } from "../tests/offlineStory";
+import { descriptions } from "../tests/offlineStory";
 import { testDevice } from "../tests/scriptContext";
+import { type Client, settle, startBuiltClient } from "./builtClient";
 import { median } from "./quantiles";
-
-// biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
-type Client = any;
 
 const device = testDevice();
 /** The statements of each transaction, as the device gets them. */
@@ -19,48 +12,14 @@ const batches: string[][] = [];
 let client: Client;
 let bare: Database.Database;
 
-/**
- * The client as it is built, in this very script context: in one of their own, scripts of Node.js reach their globals
- * slowly. Its calls go straight to the device's services: bridge and call log are no matter of the database.
- */
-async function startClient(): Promise<Client> {
-  const page = device.connect("Bench", () => undefined);
-  const environment: Partial<Environment> = {
-    callHost: (success, failure, service, action, args) => {
-      if (action.startsWith("executeBatch")) batches.push(args[1] as string[]);
-      const work = async () => services[service]?.[action]?.(page, ...args);
-      work().then(success, failure);
-    },
-  };
-  const globals = globalThis as { QVEnvironment?: Partial<Environment>; Quovane?: Client };
-  globals.QVEnvironment = environment;
-  new vm.Script(await buildScript(), { filename: "client.js" }).runInThisContext();
-  globals.Quovane.PlatformInitializer.initialize("hybrid");
-  return globals.Quovane;
-}
-
 beforeAll(async () => {
-  client = await startClient();
-  await client.ApplicationStructureInitializer.initSystemTables(client.SystemModels);
-  const metadata = new Map(descriptions.map((model) => [model.name, new client.Metadata.ModelMetadata(model)]));
-  const sqls = client.Metadata.MetadataToSqlGenerator.generate(new client.Metadata.MetadataManager({ metadata }));
-  await new Promise((success, failure) => client.DBExecutor.executeSql({ sqls, success, failure }));
-  await declare(client, descriptions);
+  client = await startBuiltClient(device, descriptions, { onBatch: (texts) => batches.push(texts) });
   bare = openDatabase(device.files);
 });
 afterAll(() => {
   bare.close();
   device.remove();
 });
-
-setFlagsFromString("--expose-gc");
-const collectGarbage = vm.runInNewContext("gc") as () => void;
-
-/** What was made before doesn't count: its garbage goes first, for a moment beside whatever comes next. */
-async function settle(): Promise<void> {
-  collectGarbage();
-  await new Promise((resolve) => setTimeout(resolve, 200));
-}
 
 async function time(work: () => unknown): Promise<number> {
   const started = performance.now();

@@ -4,6 +4,7 @@ import { EntitySchemaQuerySerializer } from "#core/serializing/serializers";
 import { decode } from "#core/texts/json";
 import type { EntitySchemaQuery } from "#data/dataService/entitySchemaQuery";
 import { Ajax, type AjaxConfig } from "#remote/requests/ajax";
+import { setAbort } from "#remote/requests/httpRequest";
 import type { SendingConfig } from "#remote/requests/requestItem";
 import { requestManager } from "#remote/requests/requestManager";
 import { run } from "#toolkit/answer";
@@ -47,7 +48,7 @@ export class DataService extends Base {
       },
       failure: (response) => this.callFailure(config.failure, config.scope, this.createExceptionFromResponse(response)),
     });
-    config.abortFn = (done) => call.abort(done);
+    setAbort(config, (done) => call.abort(done));
   }
 
   buildRequest(query: EntitySchemaQuery): AjaxConfig {

@@ -16,6 +16,9 @@ import { urlBuilder } from "./urlBuilder";
 /** A record as the server answers it; its expanded lookups are entities too. */
 export type Entity = Readonly<Record<string, unknown>>;
 
+/** So many minutes is the server's clock for the user from UTC; null where the application works in UTC. */
+type Clock = number | null;
+
 /** What a column holds, of an entity and, where that doesn't tell it, of the identifier of its record. */
 type Read = (entity: Entity, id: unknown) => unknown;
 
@@ -26,16 +29,18 @@ const isMissing = (id: unknown) => !id || id === GUID_EMPTY;
 /** Turns entities into records with the columns of a query. What is the same for all of them is found out once. */
 export function entityReader({ modelName, columns }: QueryConfig): (entity: Entity) => BaseModel {
   const model = classOf(modelName);
-  const isUtc = applicationUtils.useUTC();
+  const clock = applicationUtils.useUTC() ? null : sessionClock.getOffset();
   const key = model.PrimaryColumnName ?? "Id";
   const own = columns.filter((path) => !modelUtils.isLookupSubColumn(path));
-  const reads = own.map((name) => [name, columnReader(model, name, isUtc)] as const);
+  const reads = own.map((name) => [name, columnReader(model, name, clock)] as const);
+  // A copy has room for all columns at once.
+  const unread: Readonly<Record<string, unknown>> = Object.fromEntries(own.map((name) => [name, undefined]));
   // They complete the records of the lookups, which come first.
   const paths = columns
     .filter((path) => modelUtils.isLookupSubColumn(path))
-    .map((path) => [modelUtils.getLookupPathColumns(path)[0] as string, pathReader(model, path, isUtc)] as const);
+    .map((path) => [modelUtils.getLookupPathColumns(path)[0] as string, pathReader(model, path, clock)] as const);
   return (entity) => {
-    const values: Record<string, unknown> = {};
+    const values = { ...unread };
     for (const [name, read] of reads) values[name] = read(entity, entity[key]);
     const record = model.create(values) as BaseModel;
     // A lookup that was asked for and is empty stays so.
@@ -45,22 +50,22 @@ export function entityReader({ modelName, columns }: QueryConfig): (entity: Enti
   };
 }
 
-function columnReader(model: BaseModelClass, name: string, isUtc: boolean): Read {
+function columnReader(model: BaseModelClass, name: string, clock: Clock): Read {
   const column = columnOf(model, name);
-  if (modelUtils.isLookupColumn(column)) return lookupReader(name, column, isUtc);
+  if (modelUtils.isLookupColumn(column)) return lookupReader(name, column, clock);
   if (modelUtils.isBinaryColumnConfig(column)) {
     return (_entity, id) => (isMissing(id) ? null : urlBuilder.buildUrlForBinaryColumn(model.getName(), id, name));
   }
   const { columnType } = column;
-  return isMomentType(columnType) ? (entity) => readMoment(entity[name], columnType, isUtc) : (entity) => entity[name];
+  return isMomentType(columnType) ? (entity) => readMoment(entity[name], columnType, clock) : (entity) => entity[name];
 }
 
-function readMoment(value: unknown, type: ColumnType, isUtc: boolean): unknown {
-  return value ? readODataDate(String(value), type, isUtc, isUtc ? 0 : sessionClock.getOffset()) : null;
+function readMoment(value: unknown, type: ColumnType, clock: Clock): unknown {
+  return value ? readODataDate(String(value), type, clock === null, clock ?? 0) : null;
 }
 
 /** A lookup's record has what came of it: all that was selected, or its identifier alone. */
-function lookupReader(name: string, column: ColumnConfig, isUtc: boolean): Read {
+function lookupReader(name: string, column: ColumnConfig, clock: Clock): Read {
   const { key } = columnsOfLookup(column);
   const target = column.modelName ? modelUtils.getClass(column.modelName) : undefined;
   const moments = target && momentsOf(target);
@@ -74,7 +79,7 @@ function lookupReader(name: string, column: ColumnConfig, isUtc: boolean): Read 
       const value = nested[member];
       if (isEntity(value)) continue;
       const type = moments?.get(member);
-      values[member] = type === undefined ? value : readMoment(value, type, isUtc);
+      values[member] = type === undefined ? value : readMoment(value, type, clock);
     }
     return target.create(values);
   };
@@ -90,14 +95,14 @@ function momentsOf(model: BaseModelClass): ReadonlyMap<string, ColumnType> {
 }
 
 /** Follows a path such as "Account.Owner.Name", making the records on its way, and sets the column in the last of them. */
-function pathReader(model: BaseModelClass, path: string, isUtc: boolean): (entity: Entity, record: BaseModel) => void {
+function pathReader(model: BaseModelClass, path: string, clock: Clock): (entity: Entity, record: BaseModel) => void {
   const steps = stepsOf(model, path);
   const { name: last } = steps.pop() as Step;
   const lookups = steps.map(({ name, column }) => {
     const target = classOf(column.modelName);
     return { name, target, ...columnsOfLookup(column) };
   });
-  const read = columnReader(lookups.at(-1)?.target ?? model, last, isUtc);
+  const read = columnReader(lookups.at(-1)?.target ?? model, last, clock);
   return (entity, record) => {
     for (const { name, target, key, display } of lookups) {
       const nested = isEntity(entity[name]) ? entity[name] : none;

@@ -15,6 +15,7 @@ import { CookieName, WebRequestTimeouts } from "#core/vocabulary/enums";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { cookie } from "#device/facades/signInServices";
 import { type DownloadConfig, fileTransfer, type UploadConfig } from "#device/transfer/fileTransfer";
+import { setAbort } from "#remote/requests/httpRequest";
 import type { SendingConfig } from "#remote/requests/requestItem";
 import { requestManager } from "#remote/requests/requestManager";
 import { answer, run } from "#toolkit/answer";
@@ -90,10 +91,10 @@ export class EntityData extends Base {
   /** Sends the request once: the queue calls this for each try. */
   doSendRequest(config: EntityRequestConfig): void {
     const sending = new Sending();
-    config.abortFn = (done) => {
+    setAbort(config, (done) => {
       sending.abort();
       done?.();
-    };
+    });
     answer(config, async () => {
       const data = await this.exchange(config, sending);
       return [config.isBatchRequest ? this.checkBatch(data as BatchAnswer, config) : data];

@@ -8,7 +8,14 @@ import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { type HttpConfig, HttpRequest, type HttpResponse, setDefaultTimeout, unanswered } from "./httpRequest";
+import {
+  type HttpConfig,
+  HttpRequest,
+  type HttpResponse,
+  setAbort,
+  setDefaultTimeout,
+  unanswered,
+} from "./httpRequest";
 import { requestManager } from "./requestManager";
 
 export interface AjaxConfig extends Omit<HttpConfig, "method" | "headers"> {
@@ -65,7 +72,7 @@ export class Ajax extends mix(Base, Cancellable) {
 
   request(config: AjaxConfig): void {
     this.requestConfig = config;
-    config.abortFn = (callback) => this.abort(callback);
+    setAbort(config, (callback) => this.abort(callback));
     const method = config.method ?? "GET";
     const headers = withDefaults(config.headers);
     const started = () => {

@@ -179,7 +179,8 @@ export class BaseMainPage extends options(Container, {
   // Opening and closing the menu
 
   toggleMenu(): void {
-    if (this.isMenuClosed) router.route("menu", this, []);
+    // At the start the splash screen lies over it, and nobody would see it slide.
+    if (this.isMenuClosed) router.route("menu", this, this.cardIsEmpty ? [0] : []);
     else router.back();
   }
 

@@ -69,6 +69,8 @@ export class Scroller extends options(Evented, {
     this.element.on("dragstart", "onDragStart", this);
     this.element.on("painted", this.takePlace, this);
     this.element.on("placed", () => {
+      // At its beginning it stands by itself; asked for, it would have to be laid out before it is seen.
+      if (this.position.x === 0 && this.position.y === 0) return;
       this.isAway = true;
       environment.requestFrame(() => this.takePlace());
     });

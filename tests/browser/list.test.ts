@@ -535,7 +535,7 @@ test("actions unfold in one row at a time, for the record that it shows", async 
 });
 
 test("a table shows values as text, and markup and links that a column makes", async () => {
-  const cells = await run(`(() => {
+  await run(`(() => {
     const link = (name) => Quovane.Grid.generateRecordLink('Deal"', "a&b", name);
     const columnsConfig = [
       { name: "Name", cols: 8 },
@@ -549,8 +549,11 @@ test("a table shows values as text, and markup and links that a column makes", a
     const values = { Name: "<b>1</b>", IsOpen: true, Due: new Date(2027, 0, 2), Price: null, Account, Text: "<i>" };
     show(makeNotes(1, values), { xclass: "Quovane.Grid", columnsConfig });
     list.on("recordlinktap", (_grid, model, id) => events.push([model, id]));
-    return [...row(0).querySelectorAll(".qv-grid-cell")].map((cell) => [cell.textContent, cell.style.width]);
   })()`);
+  await page.locator(".qv-grid-cell").first().waitFor();
+  const cells = await run(
+    `[...row(0).querySelectorAll(".qv-grid-cell")].map((cell) => [cell.textContent, cell.style.width])`,
+  );
   const narrow = "4.16667%";
   expect(cells).toEqual([
     ["<b>1</b>", "33.3333%"],

@@ -175,7 +175,9 @@ export class RowWindow<R extends WindowRow> {
 
   /** Fills the rows that may be seen in the next frames at once, and leaves the others to the time between frames. */
   private show(): void {
-    let missing = this.missingWithin(this.reserve / 2);
+    // What isn't laid out yet can't be seen before it has a height.
+    const canBeSeen = this.viewHeight > 0 || this.isWhole();
+    let missing = canBeSeen ? this.missingWithin(this.reserve / 2) : [];
     // No such time came since the last move. One row or five are much the same work for a frame: they come together then.
     if (missing.length > 0 && this.pace && this.idle !== null) missing = this.missingWithin(this.reserve);
     this.keepPlace(() => {

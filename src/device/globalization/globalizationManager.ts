@@ -15,6 +15,15 @@ export interface LocaleError {
   message?: string;
 }
 
+/** What has been read, by file: the user's culture is mostly the device's. */
+const tables = new Map<string, TextTable>();
+
+async function readTable(path: string): Promise<TextTable> {
+  const response = await environment.fetch(new URL(path, environment.address).href);
+  if (!response.ok) throw new Error(`${path} can't be read`);
+  return readResourceFile(await response.text());
+}
+
 /** Loads the texts of a culture: of the device's at first, then of the signed-in user's. */
 @published("Quovane.Globalization.GlobalizationManager")
 export class GlobalizationManager extends Base {
@@ -79,16 +88,13 @@ export class GlobalizationManager extends Base {
   static loadResourceFile(config: Answers, localeName: string): void {
     answer(config, async () => {
       const file = this.getScriptFileName(localeName);
-      const path = combinePath(this.ResourcesDirectoryName, file);
       try {
-        const response = await environment.fetch(new URL(path, environment.address).href);
-        if (response.ok) {
-          const table = readResourceFile(await response.text());
-          GlobalizationManager.LocalizableResources = table;
-          const culture = file.replace(".js", "");
-          applyTexts({ ...addedTextsOf(culture), ...table });
-          environment.pageLanguage = culture;
-        }
+        const table = tables.get(file) ?? (await readTable(combinePath(this.ResourcesDirectoryName, file)));
+        tables.set(file, table);
+        GlobalizationManager.LocalizableResources = table;
+        const culture = file.replace(".js", "");
+        applyTexts({ ...addedTextsOf(culture), ...table });
+        environment.pageLanguage = culture;
       } catch {}
       return [];
     });

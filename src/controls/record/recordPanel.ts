@@ -3,6 +3,7 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import { FieldSet } from "#screen/fieldSet";
 import { EventHandler } from "#screen/helpers/eventHandler";
+import { oncePainted } from "#screen/painted";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Turns } from "#toolkit/turns";
@@ -44,6 +45,13 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
   override initialize(): void {
     super.initialize();
     this.own(() => this.chosenRecords.follow(null));
+    this.addCls("x-record-coming");
+    let stay = () => {};
+    const come = () => {
+      stay = oncePainted(() => this.removeCls("x-record-coming"));
+    };
+    this.element.on("painted", come, null, { single: true });
+    this.own(() => stay());
   }
 
   setRecord(record: BaseModel | null | undefined): this {

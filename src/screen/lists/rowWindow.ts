@@ -168,6 +168,8 @@ export class RowWindow<R extends WindowRow> {
   private rangeWithin(distance: number): readonly [first: number, last: number] {
     const last = this.heights.count - 1;
     if (this.isWhole()) return [0, last];
+    // The list isn't laid out yet.
+    if (this.viewHeight === 0) return [0, -1];
     const { viewHeight, heights } = this;
     const top = this.viewTop + within(2 * this.pace, -distance, distance);
     return [heights.indexAt(top - distance), Math.min(heights.indexAt(top + viewHeight + distance), last)];
@@ -175,9 +177,7 @@ export class RowWindow<R extends WindowRow> {
 
   /** Fills the rows that may be seen in the next frames at once, and leaves the others to the time between frames. */
   private show(): void {
-    // What isn't laid out yet can't be seen before it has a height.
-    const canBeSeen = this.viewHeight > 0 || this.isWhole();
-    let missing = canBeSeen ? this.missingWithin(this.reserve / 2) : [];
+    let missing = this.missingWithin(this.reserve / 2);
     // No such time came since the last move. One row or five are much the same work for a frame: they come together then.
     if (missing.length > 0 && this.pace && this.idle !== null) missing = this.missingWithin(this.reserve);
     this.keepPlace(() => {

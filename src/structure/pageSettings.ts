@@ -156,4 +156,8 @@ export interface BusinessRule {
   getTriggeredByColumns(): readonly string[];
   /** The columns that a record needs for it. */
   getRequiredColumns(): readonly string[];
+  /** When it runs. */
+  readonly events?: readonly string[];
+  /** The name of its class. */
+  readonly ruleType?: string | null;
 }

@@ -79,7 +79,7 @@ export class ColumnSet extends options(FieldSet, {
   /** A field is about to be hidden or shown: the set goes with its last field and comes with its first. */
   setItemHidden(item: Component, isHidden: boolean): void {
     if (this.hidden === isHidden) return;
-    const isLast = !this.getItems().some((other) => other !== item && fieldIn(other) && !other.hidden);
+    const isLast = !this.itemList.some((other) => other !== item && fieldIn(other) && !other.hidden);
     if (!isHidden || isLast) this.setConfig({ hidden: isHidden });
   }
 }

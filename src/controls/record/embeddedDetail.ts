@@ -9,6 +9,7 @@ import { published } from "#toolkit/classes/publish";
 import type { Store } from "#toolkit/records/store";
 import { Turns } from "#toolkit/turns";
 import { makeButton } from "../sheets/pickerToolbar";
+import { AwaitedItems } from "./awaitedItems";
 import { ColumnSet } from "./columnSet";
 import type { DetailItem } from "./detailItems";
 import { unwrapped } from "./fields";
@@ -17,10 +18,14 @@ import { RecordPanel } from "./recordPanel";
 /** Makes the component that shows one record: a detail item, or a decorator around one. */
 export type CreateDetailItem = (record: BaseModel) => Component;
 
+/** So many items are made at a time. */
+const portion = 20;
+
 /**
  * Shows the records that belong to the panel's record, one item for each. Folded up it makes none until it is opened; a
- * record that comes again finds its item again. Raises "itemapplied" (record, item, isNew), "itemsupdated" when all items can
- * be seen with their records, and "expandbuttontap" (this).
+ * record that comes again finds its item again. Of many items the first are made at once, and others when they come near the
+ * view or somebody asks for them. Raises "itemapplied" (record, item, isNew), "itemsupdated" when the items can be seen with
+ * their records, and "expandbuttontap" (this).
  */
 @published("Quovane.controls.EmbeddedDetail", { also: ["Quovane.EmbeddedDetail"], type: "qvembeddeddetail" })
 export class EmbeddedDetail extends options(ColumnSet, {
@@ -28,6 +33,8 @@ export class EmbeddedDetail extends options(ColumnSet, {
   displaySeparator: true,
   /** So many records are read; where there are as many, there may be more: "Show all" leads to them. */
   recordsLimit: AllRecords,
+  /** Whether items may be made later than the first ones. */
+  canItemsWait: true,
   expandButton: option<Button | null, Setting<Button>>(null),
   parentRecord: null as BaseModel | null,
   /** The records that belong to the parent record. */
@@ -36,11 +43,15 @@ export class EmbeddedDetail extends options(ColumnSet, {
   readonly isAssociation: boolean = true;
   private areApplied = false;
   private readonly applications = new Turns(this);
+  /** Where records wait for their items, by their identifiers. */
+  private readonly awaited = new Map<string, AwaitedItems>();
+  private sight: IntersectionObserver | null = null;
 
   override initialize(): void {
     super.initialize();
     this.addCls("x-edetail");
     this.own(() => this.setConfig({ store: null, expandButton: null }));
+    this.own(() => this.sight?.disconnect());
   }
 
   updateDisplaySeparator(isDisplayed: boolean): void {
@@ -49,8 +60,13 @@ export class EmbeddedDetail extends options(ColumnSet, {
 
   /** The items by the identifiers of their records, as they were added. */
   getDetailItems(): Record<string, Component> {
+    this.makeAwaited();
+    return this.getMadeItems();
+  }
+
+  private getMadeItems(): Record<string, Component> {
     const items: Record<string, Component> = Object.create(null);
-    for (const item of this.getItems()) {
+    for (const item of this.itemList) {
       const inner = unwrapped(item) as DetailItem | null;
       if (inner?.isEmbeddedDetailItem && inner.record) items[String(inner.record.getId())] = item;
     }
@@ -117,11 +133,20 @@ export class EmbeddedDetail extends options(ColumnSet, {
     if (isCollapsed) return;
     this.showExpandButton();
     const turn = this.applications.begin();
-    const left = this.getDetailItems();
+    const left = this.getMadeItems();
+    const places = new Map(this.awaited);
+    this.awaited.clear();
+    for (const place of places.values()) place.records.length = 0;
     const updates = EventHandler.create();
-    for (const record of (this.store?.getRange() ?? []) as BaseModel[]) {
+    for (const [index, record] of ((this.store?.getRange() ?? []) as BaseModel[]).entries()) {
       const id = String(record.getId());
       const present = left[id];
+      // Whoever adds a record wants to fill it in.
+      const canWait = this.canItemsWait && index >= portion && !record.phantom;
+      if (!present && (canWait || places.has(id))) {
+        this.awaitItem(record, places.get(id));
+        continue;
+      }
       const item = present ?? this.createDetailItem(record);
       // Of the items that are there already, only panels say when they are done; others are at once.
       const panel = unwrapped(item);
@@ -133,6 +158,10 @@ export class EmbeddedDetail extends options(ColumnSet, {
     }
     updates.handle(turn.only(() => void this.fire("itemsupdated")));
     for (const item of Object.values(left)) item.destroy();
+    for (const place of new Set([...places.values(), ...this.awaited.values()])) {
+      if (place.records.length > 0) place.fit();
+      else place.destroy();
+    }
   }
 
   applyDetailItem(record: BaseModel, item: Component, isNew: boolean): Component {
@@ -148,7 +177,78 @@ export class EmbeddedDetail extends options(ColumnSet, {
     super.toggleColumnSet(isCollapsed);
   }
 
+  // Items that are made later
+
+  private awaitItem(record: BaseModel, place = this.findLastPlace()): void {
+    place.records.push(record);
+    this.awaited.set(String(record.getId()), place);
+  }
+
+  private findLastPlace(): AwaitedItems {
+    const last = this.itemList.at(-1);
+    if (last instanceof AwaitedItems && last.records.length < portion) return last;
+    const place = this.add(AwaitedItems.create());
+    // What comes near is seen only from within what scrolls.
+    const root = this.element.dom.closest(".x-scroll-container");
+    this.sight ??= new IntersectionObserver((entries) => this.onSight(entries), { root, rootMargin: "100% 0px" });
+    this.sight.observe(place.element.dom);
+    return place;
+  }
+
+  private onSight(entries: readonly IntersectionObserverEntry[]): void {
+    const seen = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target));
+    const places = [...new Set(this.awaited.values())].filter((place) => seen.has(place.element.dom));
+    if (places.length === 0) return;
+    // By now the first item has been laid out.
+    const height = this.findItem()?.element.dom.offsetHeight;
+    if (height) this.element.dom.style.setProperty("--item-height", `${height}px`);
+    for (const place of places) this.makeItems(place);
+  }
+
+  private makeItems(place: AwaitedItems): void {
+    for (const record of place.records) this.awaited.delete(String(record.getId()));
+    const at = this.itemList.indexOf(place);
+    const items = place.records.map((record) => this.createDetailItem(record));
+    this.insert(at, items);
+    place.destroy();
+    // Whoever hears of one may ask for all, or have others shown.
+    for (const [index, item] of items.entries()) {
+      if (!item.isDestroyed) this.applyDetailItem(place.records[index] as BaseModel, item, true);
+    }
+  }
+
+  /** Makes the items that are still awaited. */
+  private makeAwaited(): void {
+    for (const place of new Set(this.awaited.values())) this.makeItems(place);
+  }
+
+  isAwaited(record: BaseModel): boolean {
+    return this.awaited.has(String(record.getId()));
+  }
+
+  /** The first item that is made: others will be like it. */
+  private findItem(): Component | undefined {
+    return this.itemList.find((item) => (unwrapped(item) as DetailItem | null)?.isEmbeddedDetailItem);
+  }
+
+  /** A record that has its item. */
+  findShownRecord(): BaseModel | null {
+    const item = this.findItem();
+    return item ? (unwrapped(item) as DetailItem).record : null;
+  }
+
+  /** Makes the item of a record, if it is still awaited. */
+  makeItemOf(record: BaseModel): void {
+    const place = this.awaited.get(String(record.getId()));
+    if (place) this.makeItems(place);
+  }
+
   // Items
+
+  override getItems(): readonly Component[] {
+    this.makeAwaited();
+    return super.getItems();
+  }
 
   createDetailItem(record: BaseModel, createEmbeddedDetailItemFn = this.createEmbeddedDetailItemFn): Component {
     if (!createEmbeddedDetailItemFn) throw new TypeError(`Nothing makes the items of the detail "${this.name}"`);

@@ -5,6 +5,8 @@ import { images } from "#remote/files/images";
 import type { Component } from "#screen/component";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { make } from "#screen/make";
+import { behaviour } from "#sdk/behaviour";
+import { BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import type { ColumnSet, ImageSettings } from "#structure/pageSettings";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
@@ -19,6 +21,13 @@ export type CreateItem = (record: BaseModel) => Component;
 type Template = Description & { update?: (item: Description, record: BaseModel) => void };
 
 const swiped = "qvdraggableactions";
+/** When a record is loaded, these only change its fields. */
+const modestRules: ReadonlySet<unknown> = new Set([
+  RuleTypes.Activation,
+  RuleTypes.Visibility,
+  RuleTypes.Filtration,
+  RuleTypes.MutualFiltration,
+]);
 
 /** Describes a detail of a record page, and makes its items: one for each record, of descriptions of their own. */
 @published("Quovane.ViewGeneration.EmbeddedDetail", { also: ["Quovane.EmbeddedDetailGenerator"] })
@@ -40,6 +49,7 @@ export class EmbeddedDetailGenerator extends options(Base, {
     return {
       xtype: isEdit ? "qveditembeddeddetail" : "qvviewembeddeddetail",
       displaySeparator: !isEdit && isInPlaceEditingMode ? false : displaySeparator,
+      ...(this.hasHastyRules() && { canItemsWait: false }),
       ...(pagingConfig && { recordsLimit: pagingConfig.top }),
       listeners: this.card.getListenersIfExist({
         itemapplied: "embeddedDetailItemApplied",
@@ -48,6 +58,14 @@ export class EmbeddedDetailGenerator extends options(Base, {
       }),
       createEmbeddedDetailItemFn: this.getCreateItemFn(),
     };
+  }
+
+  /** Rules of a record run when it is shown. Some do more than to change how that looks. */
+  private hasHastyRules(): boolean {
+    const rules = behaviour.getBusinessRules(this.detail.modelName ?? "");
+    return rules.some(
+      ({ events, ruleType }) => events?.includes(BusinessRuleEvents.Load) && !modestRules.has(ruleType),
+    );
   }
 
   getCreateItemFn(): CreateItem {

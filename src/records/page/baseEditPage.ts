@@ -168,6 +168,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
 
   /** Where one of several columns has to be filled, none is marked any more once one is. */
   private markRequiredFields(record: BaseModel): void {
+    if (this.findAwaitingDetail(record)) return;
     const rules = behaviour.getBusinessRules(record.modelName).filter((rule) => rule instanceof RequirementRule);
     for (const column of new Set(rules.flatMap((rule) => rule.triggeredByColumns))) {
       const component = this.getFieldByColumnName(column, record);

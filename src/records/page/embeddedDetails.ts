@@ -1,6 +1,6 @@
 import { messageBox } from "#controls/messages/messageBox";
 import type { DetailItem } from "#controls/record/detailItems";
-import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
+import { EmbeddedDetail } from "#controls/record/embeddedDetail";
 import { openGridPage } from "#core/application/pageOpening";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
@@ -42,6 +42,14 @@ export class RecordDetails extends Base {
       this,
       { cancellationId: this.getCancellationId("createDetail"), cancelled: end },
     );
+  }
+
+  /** The detail in which a record waits for its item. */
+  findAwaitingDetail(this: BaseRecordPage, record: BaseModel): EmbeddedDetail | undefined {
+    const details = Object.values(this.getView()?.panel?.getColumns().association ?? {});
+    return details.find((detail) => detail instanceof EmbeddedDetail && detail.isAwaited(record)) as
+      | EmbeddedDetail
+      | undefined;
   }
 
   onEmbeddedDetailItemApplied(this: BaseRecordPage, record: BaseModel, item: DetailItem): void {

@@ -20,7 +20,7 @@ const unheard = new WeakMap<BaseModel, string[]>();
 
 /** The fields of a record page: how they are found, and what the user changes in them. */
 export class RecordFields extends Base {
-  /** The component that shows a column of the page's record or, with a detail record, of that. */
+  /** The component that shows a column of the page's record or, with a detail record, of that, whose item is made for it. */
   getFieldByColumnNameAndMode(
     this: BaseRecordPage,
     column: string,
@@ -31,6 +31,7 @@ export class RecordFields extends Base {
     if (!view) return undefined;
     const isOwn = !record || record === this.record || record.getId() === this.record?.getId();
     const recordId = isOwn ? null : String(record.getId());
+    if (!isOwn) this.findAwaitingDetail(record)?.makeItemOf(record);
     return componentRegistry.get(controlUtils.getFieldId(view.id ?? "", column, mode ?? "", recordId));
   }
 

@@ -83,7 +83,9 @@ export class RecordRules extends Base {
   /** A rule runs if the page shows a column that it is about. */
   onBeforeBusinessRuleExecute(this: BaseRecordPage, record: BaseModel, rule: BaseRule): boolean {
     const columns = rule instanceof ActivationRule ? rule.dependentColumnNames : rule.triggeredByColumns;
-    return columns.length === 0 || columns.some((column) => this.getFieldByColumnName(column, record));
+    // All items of a detail have the same fields.
+    const shown = this.findAwaitingDetail(record)?.findShownRecord() ?? record;
+    return columns.length === 0 || columns.some((column) => this.getFieldByColumnName(column, shown));
   }
 
   onBusinessRuleExecuted(this: BaseRecordPage, record: BaseModel, rule: BaseRule, result: unknown): void {
@@ -116,6 +118,9 @@ export class RecordRules extends Base {
 
   recordColumnPropertyChange(this: BaseRecordPage, record: BaseModel, column: string, change: FieldChange): void {
     if (typeof change.hidden === "boolean") keepHidden(record, column, change.hidden);
+    // A field that is still to be made will have nothing wrong.
+    const isFine = change.isValid?.value && Object.keys(change).length === 1;
+    if (isFine && this.findAwaitingDetail(record)) return;
     const component = this.getFieldByColumnName(column, record);
     const field = component && fieldIn(component);
     if (!field) return;

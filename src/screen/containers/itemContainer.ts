@@ -165,7 +165,7 @@ export class ItemContainer
 
   /** The items that are neither docked nor floating. */
   getInnerItems(): Component[] {
-    return this.itemList.filter((item) => !item.docked && !item.isFloating());
+    return this.getItems().filter((item) => !item.docked && !item.isFloating());
   }
 
   getDockedItems(): Component[] {
@@ -177,12 +177,12 @@ export class ItemContainer
     const found =
       typeof key === "number"
         ? this.getInnerItems()[key]
-        : this.itemList.find((item) => item.itemId === key || item.id === idIn(key));
+        : this.getItems().find((item) => item.itemId === key || item.id === idIn(key));
     return (found as T) ?? null;
   }
 
   getAt<T extends Component = Component>(index: number): T | null {
-    return (this.itemList[index] as T) ?? null;
+    return (this.getItems()[index] as T) ?? null;
   }
 
   indexOf(item: Component): number {
@@ -204,7 +204,7 @@ export class ItemContainer
 
   /** Visits the items in order, until the visitor answers false. */
   each(visit: (item: Component, index: number) => unknown, scope?: unknown): void {
-    for (const [index, item] of [...this.itemList].entries())
+    for (const [index, item] of [...this.getItems()].entries())
       if (visit.call(scope ?? this, item, index) === false) return;
   }
 

@@ -199,10 +199,15 @@ export class EmbeddedDetail extends options(ColumnSet, {
     const seen = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target));
     const places = [...new Set(this.awaited.values())].filter((place) => seen.has(place.element.dom));
     if (places.length === 0) return;
-    // By now the first item has been laid out.
-    const height = this.findItem()?.element.dom.offsetHeight;
-    if (height) this.element.dom.style.setProperty("--item-height", `${height}px`);
+    this.measureItems();
     for (const place of places) this.makeItems(place);
+  }
+
+  /** Others will be as high as the first ones, which have been laid out by now. */
+  private measureItems(): void {
+    const first = Object.values(this.getMadeItems()).slice(0, portion);
+    const height = first.reduce((sum, { element }) => sum + element.dom.offsetHeight, 0) / first.length;
+    if (height > 0) this.element.dom.style.setProperty("--item-height", `${height}px`);
   }
 
   private makeItems(place: AwaitedItems): void {

@@ -12,6 +12,8 @@ import { Delay } from "#toolkit/timers";
 
 /** What folds out or up below a tapped button has found its place by then. */
 const scrollDelay = 500;
+/** So long what has just come near the view may need to be laid out. */
+const settleTime = 100;
 /** The floating button for actions needs so much below what is scrolled to. */
 const actionsHeight = 90;
 
@@ -81,8 +83,11 @@ export class BaseRecordPageView extends options(BaseModelPageView, {
     const bottom = top + element.getHeight();
     const [shownTop, height] = [scroller.getPosition().y, scroller.getContainerSize().y];
     if (top >= shownTop && bottom <= shownTop + height) return;
-    const isBelow = bottom > shownTop + height;
-    scroller.scrollTo(0, isBelow ? bottom - height + actionsHeight : top, true);
+    const place = bottom > shownTop + height ? bottom - height + actionsHeight : top;
+    const isFar = Math.abs(place - shownTop) > 3 * height;
+    scroller.scrollTo(0, place, !isFar);
+    // What was far from the view finds its height only now, and may move the element.
+    if (isFar) this.scrolling.start(settleTime);
   }
 
   /** How far below the beginning of what is scrolled an element stands. */

@@ -31,8 +31,9 @@ export class RecordFields extends Base {
     if (!view) return undefined;
     const isOwn = !record || record === this.record || record.getId() === this.record?.getId();
     const recordId = isOwn ? null : String(record.getId());
-    if (!isOwn) this.findAwaitingDetail(record)?.makeItemOf(record);
-    return componentRegistry.get(controlUtils.getFieldId(view.id ?? "", column, mode ?? "", recordId));
+    const id = controlUtils.getFieldId(view.id ?? "", column, mode ?? "", recordId);
+    if (!isOwn && !componentRegistry.get(id)) this.findAwaitingDetail(record)?.makeItemOf(record);
+    return componentRegistry.get(id);
   }
 
   getFieldByColumnName(this: BaseRecordPage, column: string, record?: BaseModel | null): RecordField | undefined {

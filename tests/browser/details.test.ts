@@ -115,3 +115,38 @@ test("a line joins the values of several columns, without the empty ones", async
   expect(await page.getByText("Brightwater Clinics", { exact: true }).isVisible()).toBe(true);
   expect(await page.getByText("Accountant, Halden & Sons").isVisible()).toBe(true);
 });
+
+test("of many records those near the view have elements, and each has its place when somebody asks for all", async () => {
+  const visits = page.locator(".x-edit-edetail").filter({ has: page.getByRole("heading", { name: "Visits" }) });
+  const countItems = () => visits.locator(".x-edetail-item").count();
+  const showVisits = (ids: number[]) =>
+    run(`(async () => {
+      const next = owner.clone();
+      const rows = ${JSON.stringify(ids)}.map((id) => ({ Id: String(id), Kind: "Visit " + id }));
+      next.getAssociationStore("Visits").setData(rows);
+      next.commitWithAssociations();
+      panel.setRecord(next);
+      await stage.settle();
+    })()`);
+  const findLast = () =>
+    visits.evaluate((detail) => {
+      const fields = [...detail.querySelectorAll<HTMLInputElement>("[name=Kind], input")];
+      const seen = fields.filter((field) => field.getBoundingClientRect().top < innerHeight);
+      return seen.findLast((field) => field.value.startsWith("Visit"))?.value;
+    });
+  const ids = Array.from({ length: 300 }, (_, id) => id);
+  await showVisits(ids);
+  expect(await countItems()).toBeLessThan(50);
+
+  // Read from the end, the ones between are still awaited.
+  await visits.evaluate((detail) => detail.scrollIntoView({ block: "end" }));
+  await expect.poll(findLast).toBe("Visit 299");
+  expect(await countItems()).toBeLessThan(100);
+
+  // The record comes again, without one that had an item and one that had none, and with another.
+  const next = [...ids.filter((id) => id !== 0 && id !== 150), 300];
+  await showVisits(next);
+  expect(await countItems()).toBeLessThan(100);
+  const shown = await run(`itemsOf("Visits").map((item) => item.getColumns().primary.Kind.getValue())`);
+  expect(shown).toEqual(next.map((id) => `Visit ${id}`));
+});

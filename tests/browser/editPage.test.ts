@@ -317,6 +317,35 @@ describe("on a phone", () => {
       expect([await title(), await writes()]).toEqual(["Contacts, read anew", [["update", "Contact", "Email"]]]);
     });
 
+    test("find what is missing in a detail's record far below, and lead the user there", async () => {
+      await press("Change Andrea");
+      await run(`(async () => {
+        const page = Quovane.PageNavigator.getLastPageController();
+        const record = page.record.clone();
+        const numbers = record.getAssociationStore("Communications");
+        const CommunicationType = numbers.first().get("CommunicationType");
+        const rows = Array.from({ length: 300 }, (_, at) => ({ Id: "n" + at, CommunicationType, Number: at === 200 ? "" : "+47 " + at }));
+        numbers.setData(rows);
+        record.commitWithAssociations();
+        await page.onLoadRecord(record);
+      })()`);
+      const numbers = page.locator("#Contact_Edit_Communications_ColumnSet .x-edetail-item");
+      await type("Job title", "Managing director");
+      await press("Save");
+      await expect(await writes()).toEqual([]);
+      const missing = numbers.locator("[aria-invalid=true]");
+      const isSeen = () =>
+        missing.evaluate((input) => {
+          const { top, bottom } = input.getBoundingClientRect();
+          return top > 0 && bottom < innerHeight;
+        });
+      await expect.poll(isSeen).toBe(true);
+      expect([await missing.count(), (await numbers.count()) < 100]).toEqual([1, true]);
+      await missing.fill("+47 200");
+      await press("Save");
+      expect(await title()).toBe("Contacts, read anew");
+    });
+
     test("that find nothing wrong leave the mark of one that does", async () => {
       await rule(["Email"], `record.changeProperty("Email", { isValid: { value: true } }); answers.success(true)`);
       await press("Change Andrea");

@@ -46,6 +46,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
   /** Where records wait for their items, by their identifiers. */
   private readonly awaited = new Map<string, AwaitedItems>();
   private sight: IntersectionObserver | null = null;
+  private measuredWidth = 0;
 
   override initialize(): void {
     super.initialize();
@@ -197,17 +198,21 @@ export class EmbeddedDetail extends options(ColumnSet, {
 
   private onSight(entries: readonly IntersectionObserverEntry[]): void {
     const seen = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target));
-    const places = [...new Set(this.awaited.values())].filter((place) => seen.has(place.element.dom));
-    if (places.length === 0) return;
-    this.measureItems();
-    for (const place of places) this.makeItems(place);
+    this.measureItem();
+    for (const place of new Set(this.awaited.values())) if (seen.has(place.element.dom)) this.makeItems(place);
   }
 
-  /** Others will be as high as the first ones, which have been laid out by now. */
-  private measureItems(): void {
-    const first = Object.values(this.getMadeItems()).slice(0, portion);
-    const height = first.reduce((sum, { element }) => sum + element.dom.offsetHeight, 0) / first.length;
-    if (height > 0) this.element.dom.style.setProperty("--item-height", `${height}px`);
+  /** Items that are awaited will be as high as the first one, as long as the detail is as wide. */
+  private measureItem(): void {
+    const { offsetWidth: width, style } = this.element.dom;
+    const item = this.findItem();
+    if (!item || width === this.measuredWidth) return;
+    this.measuredWidth = width;
+    // It is laid out though it may be far from the view.
+    const inner = (unwrapped(item) as DetailItem).element.dom;
+    inner.style.contentVisibility = "visible";
+    style.setProperty("--item-height", `${item.element.dom.offsetHeight}px`);
+    inner.style.contentVisibility = "";
   }
 
   private makeItems(place: AwaitedItems): void {

@@ -128,9 +128,10 @@ test("of many records those near the view have elements, and each has its place 
       panel.setRecord(next);
       await stage.settle();
     })()`);
-  const findLast = () =>
+  const readEnd = () =>
     visits.evaluate((detail) => {
-      const fields = [...detail.querySelectorAll<HTMLInputElement>("[name=Kind], input")];
+      detail.scrollIntoView({ block: "end" });
+      const fields = [...detail.querySelectorAll<HTMLInputElement>("input")];
       const seen = fields.filter((field) => field.getBoundingClientRect().top < innerHeight);
       return seen.findLast((field) => field.value.startsWith("Visit"))?.value;
     });
@@ -139,14 +140,15 @@ test("of many records those near the view have elements, and each has its place 
   expect(await countItems()).toBeLessThan(50);
 
   // Read from the end, the ones between are still awaited.
-  await visits.evaluate((detail) => detail.scrollIntoView({ block: "end" }));
-  await expect.poll(findLast).toBe("Visit 299");
+  await expect.poll(readEnd).toBe("Visit 299");
   expect(await countItems()).toBeLessThan(100);
 
   // The record comes again, without one that had an item and one that had none, and with another.
   const next = [...ids.filter((id) => id !== 0 && id !== 150), 300];
   await showVisits(next);
   expect(await countItems()).toBeLessThan(100);
+  await run(`details.Visits.on("itemapplied", () => itemsOf("Visits")) && 0`);
   const shown = await run(`itemsOf("Visits").map((item) => item.getColumns().primary.Kind.getValue())`);
   expect(shown).toEqual(next.map((id) => `Visit ${id}`));
+  expect(await countItems()).toBe(next.length);
 });

@@ -207,21 +207,25 @@ export class EmbeddedDetail extends options(ColumnSet, {
     const { offsetWidth: width, style } = this.element.dom;
     const item = this.findItem();
     if (!item || width === this.measuredWidth) return;
-    this.measuredWidth = width;
     // It is laid out though it may be far from the view.
     const inner = (unwrapped(item) as DetailItem).element.dom;
     inner.style.contentVisibility = "visible";
-    style.setProperty("--item-height", `${item.element.dom.offsetHeight}px`);
+    const height = item.element.dom.offsetHeight;
     inner.style.contentVisibility = "";
+    // On a hidden page, or folded up, it has none.
+    if (height === 0) return;
+    this.measuredWidth = width;
+    style.setProperty("--item-height", `${height}px`);
   }
 
   private makeItems(place: AwaitedItems): void {
+    // Whoever hears of an item may ask for all.
+    if (place.isDestroyed) return;
     for (const record of place.records) this.awaited.delete(String(record.getId()));
     const at = this.itemList.indexOf(place);
     const items = place.records.map((record) => this.createDetailItem(record));
     this.insert(at, items);
     place.destroy();
-    // Whoever hears of one may ask for all, or have others shown.
     for (const [index, item] of items.entries()) {
       if (!item.isDestroyed) this.applyDetailItem(place.records[index] as BaseModel, item, true);
     }

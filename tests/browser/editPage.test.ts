@@ -17,6 +17,18 @@ const rule = (columns: string[], script: string) =>
 const isBusy = () => run("Quovane.Mask.isMasked()");
 /** The next writes wait until they are let go, with an error or without. */
 const hold = () => run("held = []; Quovane.GalleryProxy.answer = (finish) => held.push(finish); 0");
+/** Shows the contact that is open with so many numbers; that at a place may be missing. */
+const giveNumbers = (length: number, missing: number) =>
+  run(`(async () => {
+    const page = Quovane.PageNavigator.getLastPageController();
+    const record = page.record.clone();
+    const numbers = record.getAssociationStore("Communications");
+    const CommunicationType = numbers.first().get("CommunicationType");
+    numbers.setData(Array.from({ length: ${length} }, (_, at) =>
+      ({ Id: "n" + at, CommunicationType, Number: at === ${missing} ? "" : "+47 " + at })));
+    record.commitWithAssociations();
+    await page.onLoadRecord(record);
+  })()`);
 /** Saves a contact as "Director"; the answer waits. */
 async function saveHeld(): Promise<void> {
   await press("Change Andrea");
@@ -284,6 +296,19 @@ describe("on a phone", () => {
     expect(await run("Quovane.GalleryProxy.writes.at(-1).record.getProxyType()")).toBe(2);
   });
 
+  test.each(["controller", "view"])("a %s of a script's hears of each record of a detail at once", async (kind) => {
+    await run(`heard = new Set(); Quovane.override("Quovane.${kind}.BaseEditPage", {
+      onEmbeddedDetailItemApplied(record) {
+        heard.add(record.getId());
+        this.callBase(...arguments);
+      },
+    })`);
+    await press("Change Andrea");
+    await run("heard.clear()");
+    await giveNumbers(300, -1);
+    expect(await run("heard.size")).toBe(300);
+  });
+
   test("a detail leads to the list of all its records", async () => {
     await press("Change Andrea");
     await run(`Quovane.util.getMainController().openPage = (config) => (opened = config);
@@ -319,16 +344,7 @@ describe("on a phone", () => {
 
     test("find what is missing in a detail's record far below, and lead the user there", async () => {
       await press("Change Andrea");
-      await run(`(async () => {
-        const page = Quovane.PageNavigator.getLastPageController();
-        const record = page.record.clone();
-        const numbers = record.getAssociationStore("Communications");
-        const CommunicationType = numbers.first().get("CommunicationType");
-        const rows = Array.from({ length: 300 }, (_, at) => ({ Id: "n" + at, CommunicationType, Number: at === 200 ? "" : "+47 " + at }));
-        numbers.setData(rows);
-        record.commitWithAssociations();
-        await page.onLoadRecord(record);
-      })()`);
+      await giveNumbers(300, 200);
       const numbers = page.locator("#Contact_Edit_Communications_ColumnSet .x-edetail-item");
       await type("Job title", "Managing director");
       await press("Save");

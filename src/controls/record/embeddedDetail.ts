@@ -33,7 +33,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
   displaySeparator: true,
   /** So many records are read; where there are as many, there may be more: "Show all" leads to them. */
   recordsLimit: AllRecords,
-  /** Whether items may be made later than the first ones. */
+  /** Whether items may be made later than the first ones. They don't where the panel's listeners hear of each. */
   canItemsWait: true,
   expandButton: option<Button | null, Setting<Button>>(null),
   parentRecord: null as BaseModel | null,
@@ -134,7 +134,8 @@ export class EmbeddedDetail extends options(ColumnSet, {
     if (isCollapsed) return;
     this.showExpandButton();
     const turn = this.applications.begin();
-    const left = this.getMadeItems();
+    const canWait = this.canItemsWait && !this.getPanel()?.listenerCount("embeddeddetailitemapplied");
+    const left = canWait ? this.getMadeItems() : this.getDetailItems();
     const places = new Map(this.awaited);
     this.awaited.clear();
     for (const place of places.values()) place.records.length = 0;
@@ -143,8 +144,8 @@ export class EmbeddedDetail extends options(ColumnSet, {
       const id = String(record.getId());
       const present = left[id];
       // Whoever adds a record wants to fill it in.
-      const canWait = this.canItemsWait && index >= portion && !record.phantom;
-      if (!present && (canWait || places.has(id))) {
+      const isAwaited = places.has(id) || (canWait && index >= portion && !record.phantom);
+      if (!present && isAwaited) {
         this.awaitItem(record, places.get(id));
         continue;
       }

@@ -9,6 +9,7 @@ import { behaviour } from "#sdk/behaviour";
 import { BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import type { ColumnSet, ImageSettings } from "#structure/pageSettings";
 import { Base } from "#toolkit/classes/base";
+import { isScripted } from "#toolkit/classes/define";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy } from "#toolkit/objects";
@@ -49,7 +50,7 @@ export class EmbeddedDetailGenerator extends options(Base, {
     return {
       xtype: isEdit ? "qveditembeddeddetail" : "qvviewembeddeddetail",
       displaySeparator: !isEdit && isInPlaceEditingMode ? false : displaySeparator,
-      ...(this.hasHastyRules() && { canItemsWait: false }),
+      ...(!this.canItemsWait() && { canItemsWait: false }),
       ...(pagingConfig && { recordsLimit: pagingConfig.top }),
       listeners: this.card.getListenersIfExist({
         itemapplied: "embeddedDetailItemApplied",
@@ -60,12 +61,12 @@ export class EmbeddedDetailGenerator extends options(Base, {
     };
   }
 
-  /** Rules of a record run when it is shown. Some do more than to change how that looks. */
-  private hasHastyRules(): boolean {
+  /** When a record gets its item, its rules run and scripts may hear of it: these may do more than to change how it looks. */
+  private canItemsWait(): boolean {
     const rules = behaviour.getBusinessRules(this.detail.modelName ?? "");
-    return rules.some(
-      ({ events, ruleType }) => events?.includes(BusinessRuleEvents.Load) && !modestRules.has(ruleType),
-    );
+    const loading = rules.filter(({ events }) => events?.includes(BusinessRuleEvents.Load));
+    const isHeard = isScripted(this.card.eventListeners.embeddedDetailItemApplied);
+    return !isHeard && loading.every(({ ruleType }) => modestRules.has(ruleType));
   }
 
   getCreateItemFn(): CreateItem {

@@ -7,6 +7,7 @@ import { type PageType, PageTypes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
 import type { Button } from "#screen/button";
 import type { Made, Setting } from "#screen/make";
+import { isScripted } from "#toolkit/classes/define";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
@@ -30,7 +31,10 @@ export class BaseEditPageView extends options(BaseRecordPageView, {
   }
 
   override applyPanel(given: RecordPanel | Made<RecordPanel>): RecordPanel {
-    return super.applyPanel(given).on("embeddeddetailitemapplied", "onEmbeddedDetailItemApplied", this);
+    const panel = super.applyPanel(given);
+    // Items that nobody hears of may be made later.
+    const isHeard = isScripted(this.onEmbeddedDetailItemApplied);
+    return isHeard ? panel.on("embeddeddetailitemapplied", "onEmbeddedDetailItemApplied", this) : panel;
   }
 
   /** The page is left by its own buttons. */

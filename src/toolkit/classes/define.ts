@@ -88,14 +88,23 @@ function resolve(cls: string | AnyClass, user: string): AnyClass {
   return found;
 }
 
+const written = new WeakSet<object>();
+
+/** Whether a script has written an operation, not a module. */
+export function isScripted(operation: unknown): boolean {
+  return typeof operation === "function" && written.has(operation);
+}
+
 /** Replaces or adds operations of a class or of a singleton's object, also after objects were made. */
 export function addOperations(target: object, record: Record<string, unknown>, skipKeys = true): void {
   const construct = Object.hasOwn(record, "constructor") ? { construct: record.constructor } : {};
   for (const [key, value] of Object.entries({ ...construct, ...record })) {
     if (skipKeys && keys.has(key)) continue;
     const isOperation = typeof value === "function" && !isClass(value);
+    const member = isOperation ? withBase(target, key, value as Operation) : value;
+    if (isOperation) written.add(member as Operation);
     Object.defineProperty(target, key, {
-      value: isOperation ? withBase(target, key, value as Operation) : value,
+      value: member,
       writable: true,
       enumerable: !isOperation,
       configurable: true,

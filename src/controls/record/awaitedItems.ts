@@ -1,11 +1,127 @@
 import type { BaseModel } from "#data/models/baseModel";
 import { Component } from "#screen/component";
+import type { ItemContainer } from "#screen/containers/itemContainer";
 
-/** Stands in a detail for some items that are still to be made, and takes the room that they will probably need. */
-export class AwaitedItems extends Component {
+/** So many items are made at a time. */
+export const portion = 20;
+
+/** Stands among the items for some that are still to be made, and takes the room that they will probably need. */
+class Place extends Component {
   readonly records: BaseModel[] = [];
+}
 
-  fit(): void {
-    this.element.dom.style.height = `calc(${this.records.length} * var(--item-height))`;
+/** The detail to which the items belong. */
+interface Owner extends ItemContainer {
+  createDetailItem(record: BaseModel): Component;
+  applyDetailItem(record: BaseModel, item: Component, isNew: boolean): unknown;
+  /** How high an item is; 0 while none can be measured. */
+  measureItem(): number;
+}
+
+/** The records of a detail that wait for their items, which are made when they come near the view or somebody asks for them. */
+export class AwaitedItems {
+  /** By the identifiers of the records. */
+  private places = new Map<string, Place>();
+  private formerPlaces = new Map<string, Place>();
+  private lastPlace: Place | null = null;
+  private sight: IntersectionObserver | null = null;
+  private measuredWidth = 0;
+
+  constructor(private readonly owner: Owner) {}
+
+  has(record: BaseModel): boolean {
+    return this.places.has(String(record.getId()));
+  }
+
+  /** Begins to gather the records anew; between this and `endUpdate`, `had` tells which ones have waited before. */
+  beginUpdate(): void {
+    this.formerPlaces = this.places;
+    this.places = new Map();
+    for (const place of this.formerPlaces.values()) place.records.length = 0;
+  }
+
+  had(record: BaseModel): boolean {
+    return this.formerPlaces.has(String(record.getId()));
+  }
+
+  /** A record that has waited before stays where it was, others come last. */
+  add(record: BaseModel): void {
+    const id = String(record.getId());
+    const former = this.formerPlaces.get(id);
+    const place = former && !former.isDestroyed ? former : this.findLastPlace();
+    place.records.push(record);
+    this.places.set(id, place);
+  }
+
+  endUpdate(): void {
+    for (const place of new Set([...this.formerPlaces.values(), ...this.places.values()])) {
+      if (place.records.length === 0) place.destroy();
+      else place.element.dom.style.height = `calc(${place.records.length} * var(--item-height))`;
+    }
+    this.formerPlaces.clear();
+  }
+
+  private findLastPlace(): Place {
+    const last = this.lastPlace;
+    const isLast = last && !last.isDestroyed && !last.element.dom.nextSibling;
+    if (isLast && last.records.length < portion) return last;
+    const place = this.owner.add(Place.create());
+    this.lastPlace = place;
+    this.watch(place);
+    return place;
+  }
+
+  // Making them
+
+  /** Makes the item of a record, and those beside it. */
+  makeItemOf(record: BaseModel): void {
+    const place = this.places.get(String(record.getId()));
+    if (place) this.makeItems(place);
+  }
+
+  makeAll(): void {
+    for (const place of new Set(this.places.values())) this.makeItems(place);
+  }
+
+  private makeItems(place: Place): void {
+    // Whoever hears of an item may ask for all.
+    if (place.isDestroyed) return;
+    const { owner } = this;
+    const records = [...place.records];
+    for (const record of records) this.places.delete(String(record.getId()));
+    const items = records.map((record) => owner.createDetailItem(record));
+    owner.insert(owner.indexOf(place), items);
+    place.destroy();
+    for (const [index, item] of items.entries()) {
+      if (!item.isDestroyed) owner.applyDetailItem(records[index] as BaseModel, item, true);
+    }
+  }
+
+  // Coming near the view
+
+  private watch(place: Place): void {
+    // What comes near is seen only from within what scrolls.
+    const root = this.owner.element.dom.closest(".x-scroll-container");
+    this.sight ??= new IntersectionObserver((entries) => this.onSight(entries), { root, rootMargin: "100% 0px" });
+    this.sight.observe(place.element.dom);
+  }
+
+  private onSight(entries: readonly IntersectionObserverEntry[]): void {
+    const seen = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target));
+    this.fitPlaces();
+    for (const place of new Set(this.places.values())) if (seen.has(place.element.dom)) this.makeItems(place);
+  }
+
+  /** Items will probably be as high as the first one, as long as the detail is as wide. */
+  private fitPlaces(): void {
+    const { offsetWidth: width, style } = this.owner.element.dom;
+    const height = width === this.measuredWidth ? 0 : this.owner.measureItem();
+    if (height === 0) return;
+    this.measuredWidth = width;
+    style.setProperty("--item-height", `${height}px`);
+  }
+
+  release(): void {
+    this.sight?.disconnect();
   }
 }

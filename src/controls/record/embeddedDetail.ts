@@ -9,7 +9,7 @@ import { published } from "#toolkit/classes/publish";
 import type { Store } from "#toolkit/records/store";
 import { Turns } from "#toolkit/turns";
 import { makeButton } from "../sheets/pickerToolbar";
-import { AwaitedItems } from "./awaitedItems";
+import { AwaitedItems, portion } from "./awaitedItems";
 import { ColumnSet } from "./columnSet";
 import type { DetailItem } from "./detailItems";
 import { unwrapped } from "./fields";
@@ -17,9 +17,6 @@ import { RecordPanel } from "./recordPanel";
 
 /** Makes the component that shows one record: a detail item, or a decorator around one. */
 export type CreateDetailItem = (record: BaseModel) => Component;
-
-/** So many items are made at a time. */
-const portion = 20;
 
 /**
  * Shows the records that belong to the panel's record, one item for each. Folded up it makes none until it is opened; a
@@ -43,16 +40,14 @@ export class EmbeddedDetail extends options(ColumnSet, {
   readonly isAssociation: boolean = true;
   private areApplied = false;
   private readonly applications = new Turns(this);
-  /** Where records wait for their items, by their identifiers. */
-  private readonly awaited = new Map<string, AwaitedItems>();
-  private sight: IntersectionObserver | null = null;
-  private measuredWidth = 0;
+  /** The records whose items are made later. */
+  readonly awaited = new AwaitedItems(this);
 
   override initialize(): void {
     super.initialize();
     this.addCls("x-edetail");
     this.own(() => this.setConfig({ store: null, expandButton: null }));
-    this.own(() => this.sight?.disconnect());
+    this.own(() => this.awaited.release());
   }
 
   updateDisplaySeparator(isDisplayed: boolean): void {
@@ -61,7 +56,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
 
   /** The items by the identifiers of their records, as they were added. */
   getDetailItems(): Record<string, Component> {
-    this.makeAwaited();
+    this.awaited.makeAll();
     return this.getMadeItems();
   }
 
@@ -136,17 +131,15 @@ export class EmbeddedDetail extends options(ColumnSet, {
     const turn = this.applications.begin();
     const canWait = this.canItemsWait && !this.getPanel()?.listenerCount("embeddeddetailitemapplied");
     const left = canWait ? this.getMadeItems() : this.getDetailItems();
-    const places = new Map(this.awaited);
-    this.awaited.clear();
-    for (const place of places.values()) place.records.length = 0;
+    this.awaited.beginUpdate();
     const updates = EventHandler.create();
     for (const [index, record] of ((this.store?.getRange() ?? []) as BaseModel[]).entries()) {
       const id = String(record.getId());
       const present = left[id];
       // Whoever adds a record wants to fill it in.
-      const isAwaited = places.has(id) || (canWait && index >= portion && !record.phantom);
+      const isAwaited = this.awaited.had(record) || (canWait && index >= portion && !record.phantom);
       if (!present && isAwaited) {
-        this.awaitItem(record, places.get(id));
+        this.awaited.add(record);
         continue;
       }
       const item = present ?? this.createDetailItem(record);
@@ -160,10 +153,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
     }
     updates.handle(turn.only(() => void this.fire("itemsupdated")));
     for (const item of Object.values(left)) item.destroy();
-    for (const place of new Set([...places.values(), ...this.awaited.values()])) {
-      if (place.records.length > 0) place.fit();
-      else place.destroy();
-    }
+    this.awaited.endUpdate();
   }
 
   applyDetailItem(record: BaseModel, item: Component, isNew: boolean): Component {
@@ -181,64 +171,9 @@ export class EmbeddedDetail extends options(ColumnSet, {
 
   // Items that are made later
 
-  private awaitItem(record: BaseModel, place = this.findLastPlace()): void {
-    place.records.push(record);
-    this.awaited.set(String(record.getId()), place);
-  }
-
-  private findLastPlace(): AwaitedItems {
-    const last = this.itemList.at(-1);
-    if (last instanceof AwaitedItems && last.records.length < portion) return last;
-    const place = this.add(AwaitedItems.create());
-    // What comes near is seen only from within what scrolls.
-    const root = this.element.dom.closest(".x-scroll-container");
-    this.sight ??= new IntersectionObserver((entries) => this.onSight(entries), { root, rootMargin: "100% 0px" });
-    this.sight.observe(place.element.dom);
-    return place;
-  }
-
-  private onSight(entries: readonly IntersectionObserverEntry[]): void {
-    const seen = new Set(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target));
-    this.measureItem();
-    for (const place of new Set(this.awaited.values())) if (seen.has(place.element.dom)) this.makeItems(place);
-  }
-
-  /** Items that are awaited will be as high as the first one, as long as the detail is as wide. */
-  private measureItem(): void {
-    const { offsetWidth: width, style } = this.element.dom;
-    const item = this.findItem();
-    if (!item || width === this.measuredWidth) return;
-    // It is laid out though it may be far from the view.
-    const inner = (unwrapped(item) as DetailItem).element.dom;
-    inner.style.contentVisibility = "visible";
-    const height = item.element.dom.offsetHeight;
-    inner.style.contentVisibility = "";
-    // On a hidden page, or folded up, it has none.
-    if (height === 0) return;
-    this.measuredWidth = width;
-    style.setProperty("--item-height", `${height}px`);
-  }
-
-  private makeItems(place: AwaitedItems): void {
-    // Whoever hears of an item may ask for all.
-    if (place.isDestroyed) return;
-    for (const record of place.records) this.awaited.delete(String(record.getId()));
-    const at = this.itemList.indexOf(place);
-    const items = place.records.map((record) => this.createDetailItem(record));
-    this.insert(at, items);
-    place.destroy();
-    for (const [index, item] of items.entries()) {
-      if (!item.isDestroyed) this.applyDetailItem(place.records[index] as BaseModel, item, true);
-    }
-  }
-
-  /** Makes the items that are still awaited. */
-  private makeAwaited(): void {
-    for (const place of new Set(this.awaited.values())) this.makeItems(place);
-  }
-
-  isAwaited(record: BaseModel): boolean {
-    return this.awaited.has(String(record.getId()));
+  override getItems(): readonly Component[] {
+    this.awaited.makeAll();
+    return super.getItems();
   }
 
   /** The first item that is made: others will be like it. */
@@ -252,18 +187,19 @@ export class EmbeddedDetail extends options(ColumnSet, {
     return item ? (unwrapped(item) as DetailItem).record : null;
   }
 
-  /** Makes the item of a record, if it is still awaited. */
-  makeItemOf(record: BaseModel): void {
-    const place = this.awaited.get(String(record.getId()));
-    if (place) this.makeItems(place);
+  /** How high an item is; 0 on a hidden page, or folded up. */
+  measureItem(): number {
+    const item = this.findItem();
+    if (!item) return 0;
+    // It is laid out though it may be far from the view.
+    const { style } = (unwrapped(item) as DetailItem).element.dom;
+    style.contentVisibility = "visible";
+    const height = item.element.dom.offsetHeight;
+    style.contentVisibility = "";
+    return height;
   }
 
   // Items
-
-  override getItems(): readonly Component[] {
-    this.makeAwaited();
-    return super.getItems();
-  }
 
   createDetailItem(record: BaseModel, createEmbeddedDetailItemFn = this.createEmbeddedDetailItemFn): Component {
     if (!createEmbeddedDetailItemFn) throw new TypeError(`Nothing makes the items of the detail "${this.name}"`);

@@ -32,7 +32,7 @@ export class RecordFields extends Base {
     const isOwn = !record || record === this.record || record.getId() === this.record?.getId();
     const recordId = isOwn ? null : String(record.getId());
     const id = controlUtils.getFieldId(view.id ?? "", column, mode ?? "", recordId);
-    if (!isOwn && !componentRegistry.get(id)) this.findAwaitingDetail(record)?.makeItemOf(record);
+    if (!isOwn && !componentRegistry.get(id)) this.findAwaitingDetail(record)?.awaited.makeItemOf(record);
     return componentRegistry.get(id);
   }
 

@@ -110,6 +110,23 @@ test("a record that the user makes anew and deletes again, while its delete is r
   await expectAgreement();
 });
 
+test("a record that the user makes anew stays, though a contact comes back that the user may not delete", async () => {
+  const { controls } = beginning.started.server;
+  const number = { model: "ContactCommunication", id: id(402) };
+  controls.row({ ...number, values: { Number: "1", Contact: id(4) } });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  controls.rights({ model: "*", delete: false });
+  await work("Contact", 3, null);
+  await work("ContactCommunication", 402, null);
+  once("$batch", () => work("ContactCommunication", 402, { Number: "2", Contact: id(4) }, true));
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  controls.rights({ model: "*", delete: true });
+  await expectAgreement();
+  expect(world.rows(`SELECT [Number] FROM [ContactCommunication] WHERE [Id] = '${id(402)}'`)).toEqual([
+    { Number: "2" },
+  ]);
+});
+
 /** What the log tells: of which record, by its name, and why. */
 const told = () =>
   world.rows(`SELECT [RecordPrimaryDisplayValue] AS [name], [Title] AS [why] FROM [SysMobileSyncErrorLog]

@@ -58,9 +58,11 @@ async function readDetails(record: BaseModel, recordId: string): Promise<Map<str
   return details;
 }
 
-/** What the user has erased by itself stays erased, though the server hasn't heard of it yet. */
+/** What the user has erased by itself stays erased, though the server hasn't heard of it yet; what they made anew stays, too. */
 function erasingAgainSql(modelName: string): string {
-  const erased = `${changedRecordsSql(modelName)} AND [Action] = '${LogActions.Delete}'`;
+  const isAnew = `SELECT 1 FROM [SysMobileLog] AS [later] WHERE [later].[RecordId] = [SysMobileLog].[RecordId]
+    AND [later].[Action] = '${LogActions.Create}' AND [later].[rowid] > [SysMobileLog].[rowid]`;
+  const erased = `${changedRecordsSql(modelName)} AND [Action] = '${LogActions.Delete}' AND NOT EXISTS (${isAnew})`;
   return `DELETE FROM ${encodeName(modelName)} WHERE [Id] IN (${erased})`;
 }
 

@@ -144,14 +144,14 @@ describe("a text field", () => {
     expect(await input.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0);
   });
 
-  test("is measured once for each text that it shows", async () => {
+  test("that has more than one line from the start is measured once for each text", async () => {
     const counts = await run(`(async () => {
       const { get } = Object.getOwnPropertyDescriptor(Element.prototype, "scrollHeight");
       let count = 0;
       const counted = { configurable: true, get() { count++; return get.call(this); } };
       Object.defineProperty(HTMLTextAreaElement.prototype, "scrollHeight", counted);
       const text = "A line of a long report.\\n".repeat(400);
-      const field = Quovane.create("Quovane.TextArea", { value: text });
+      const field = Quovane.create("Quovane.TextArea", { value: text, minRows: 2 });
       const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
       const counts = [];
       document.body.replaceChildren(field.element.dom);

@@ -3,6 +3,9 @@ import { TextAreaField } from "#screen/fields/textKinds";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
+/** Browsers that have this fit a field to its text while they lay the page out; others have it measured. */
+const fitsByItself = CSS.supports("field-sizing", "content");
+
 /** Grows with its text, so that all of it can be seen. */
 @published("Quovane.controls.TextArea", { also: ["Quovane.TextArea"], type: "qvtextarea" })
 export class TextArea extends options(TextAreaField, { minRows: 1 }) {
@@ -22,6 +25,11 @@ export class TextArea extends options(TextAreaField, { minRows: 1 }) {
 
   updateMinRows(minRows: number): void {
     this.input?.setConfig({ maxRows: minRows });
+    this.element.toggleCls("x-fits-text", this.isFittedByBrowser());
+  }
+
+  private isFittedByBrowser(): boolean {
+    return fitsByItself && this.minRows === 1;
   }
 
   override onInput(event: InputEvent): void {
@@ -42,7 +50,7 @@ export class TextArea extends options(TextAreaField, { minRows: 1 }) {
   /** Makes the text area as high as its text; one that isn't on the screen is fitted when it comes there. */
   fitHeight(): void {
     const { textArea } = this;
-    if (!textArea || !this.isInitialized || !this.isPainted()) return;
+    if (!textArea || this.isFittedByBrowser() || !this.isInitialized || !this.isPainted()) return;
     const { value } = textArea;
     if (value === this.fittedText) return;
     this.fittedText = value;

@@ -15,7 +15,6 @@ import { bind } from "../tests/onlineClient";
 
 // biome-ignore lint/suspicious/noExplicitAny: the client as scripts see it
 export type Client = any;
-type Environments = Partial<Environment>;
 
 /**
  * The client as it is built, in this very script context: in one of their own, scripts of Node.js reach their globals
@@ -25,7 +24,7 @@ type Environments = Partial<Environment>;
 export async function startBuiltClient(
   device: Device,
   models: typeof descriptions,
-  { fetch, onBatch }: Pick<Environments, "fetch"> & { onBatch?: (texts: string[]) => void } = {},
+  { fetch, onBatch }: Pick<Partial<Environment>, "fetch"> & { onBatch?: (texts: string[]) => void } = {},
 ): Promise<Client> {
   const page = device.connect("Bench", () => undefined);
   const callHost: Environment["callHost"] = (success, failure, service, action, args) => {
@@ -33,7 +32,7 @@ export async function startBuiltClient(
     const work = async () => services[service]?.[action]?.(page, ...args);
     work().then(success, failure);
   };
-  const globals = globalThis as { QVEnvironment?: Environments; Quovane?: Client };
+  const globals = globalThis as { QVEnvironment?: Partial<Environment>; Quovane?: Client };
   globals.QVEnvironment = { callHost, ...(fetch && { fetch }) };
   new vm.Script(await buildScript(), { filename: "client.js" }).runInThisContext();
   const client = globals.Quovane;

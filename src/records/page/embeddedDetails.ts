@@ -47,9 +47,7 @@ export class RecordDetails extends Base {
   /** The detail in which a record waits for its item. */
   findAwaitingDetail(this: BaseRecordPage, record: BaseModel): EmbeddedDetail | undefined {
     const details = Object.values(this.getView()?.panel?.getColumns().association ?? {});
-    return details.find((detail) => detail instanceof EmbeddedDetail && detail.awaited.has(record)) as
-      | EmbeddedDetail
-      | undefined;
+    return details.filter((detail) => detail instanceof EmbeddedDetail).find(({ awaited }) => awaited.has(record));
   }
 
   onEmbeddedDetailItemApplied(this: BaseRecordPage, record: BaseModel, item: DetailItem): void {

@@ -8,14 +8,8 @@ import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import {
-  type HttpConfig,
-  HttpRequest,
-  type HttpResponse,
-  setAbort,
-  setDefaultTimeout,
-  unanswered,
-} from "./httpRequest";
+import { type HttpConfig, HttpRequest, type HttpResponse, setDefaultTimeout, unanswered } from "./httpRequest";
+import { setAbort } from "./requestItem";
 import { requestManager } from "./requestManager";
 
 export interface AjaxConfig extends Omit<HttpConfig, "method" | "headers"> {

@@ -90,16 +90,6 @@ async function exchange(config: HttpConfig, signal: AbortSignal): Promise<HttpRe
   }
 }
 
-type Abort = (callback?: () => void) => void;
-
-/**
- * Says how a call is aborted. Engines expect a function that is written behind `object.name =` to stay for good: it would keep
- * the call's whole answer until memory runs short.
- */
-export function setAbort(config: { abortFn?: Abort | null }, abort: Abort): void {
-  config.abortFn = abort;
-}
-
 /** What the sender of a request gets that has no answer, or only a part of one. */
 export function unanswered(ending?: Ending, statusText: string = ending ?? ""): HttpResponse {
   const aborted = ending === "aborted";

@@ -19,42 +19,37 @@ function putPair(place: number, number: number): void {
   characters[place + 1] = zero + (number % 10);
 }
 
+function putDate(year: number, month: number, day: number): void {
+  putPair(0, Math.floor(year / 100));
+  putPair(2, year % 100);
+  putPair(5, month + 1);
+  putPair(8, day);
+}
+
+function putTime(hours: number, minutes: number, seconds: number, milliseconds: number): void {
+  putPair(11, hours);
+  putPair(14, minutes);
+  putPair(17, seconds);
+  putPair(20, Math.floor(milliseconds / 10));
+  characters[22] = zero + (milliseconds % 10);
+}
+
 /**
  * As the local database stores it: "2020-05-01 09:30:00.000Z". Each row written holds several dates, and
  * `toISOString`, or a text made of pieces, takes twice as long.
  */
 export function writeSqlDate(date: Date, type: ColumnType): string {
   const isMoment = type === ColumnTypes.datetime;
-  const [year, month, day, hours, minutes, seconds] = isMoment ? utcParts(date) : localParts(date);
+  const year = isMoment ? date.getUTCFullYear() : date.getFullYear();
   if (!(year >= 1000 && year <= 9999)) return (isMoment ? date : toWallClock(date)).toISOString().replace("T", " ");
-  const milliseconds = date.getMilliseconds();
-  putPair(0, Math.floor(year / 100));
-  putPair(2, year % 100);
-  putPair(5, month + 1);
-  putPair(8, day);
-  putPair(11, hours);
-  putPair(14, minutes);
-  putPair(17, seconds);
-  putPair(20, Math.floor(milliseconds / 10));
-  characters[22] = zero + (milliseconds % 10);
+  if (isMoment) {
+    putDate(year, date.getUTCMonth(), date.getUTCDate());
+    putTime(date.getUTCHours(), date.getUTCMinutes(), date.getUTCSeconds(), date.getUTCMilliseconds());
+  } else {
+    putDate(year, date.getMonth(), date.getDate());
+    putTime(date.getHours(), date.getMinutes(), date.getSeconds(), date.getMilliseconds());
+  }
   return String.fromCharCode(...characters);
-}
-
-type Parts = [year: number, month: number, day: number, hours: number, minutes: number, seconds: number];
-
-function utcParts(date: Date): Parts {
-  return [
-    date.getUTCFullYear(),
-    date.getUTCMonth(),
-    date.getUTCDate(),
-    date.getUTCHours(),
-    date.getUTCMinutes(),
-    date.getUTCSeconds(),
-  ];
-}
-
-function localParts(date: Date): Parts {
-  return [date.getFullYear(), date.getMonth(), date.getDate(), date.getHours(), date.getMinutes(), date.getSeconds()];
 }
 
 export function readSqlDate(text: string, type: ColumnType): Date | null {
@@ -116,7 +111,7 @@ export function readODataDate(text: string, type: ColumnType, isUtc: boolean, of
   const isMoment = type === ColumnTypes.datetime;
   const isWritten = !text.includes("/");
   if (isWritten && (isMoment ? isUtc : type === ColumnTypes.time)) return parseDateValue(text);
-  const wall = isWritten ? readWallClock(text) : new Date(Number.parseInt(text.slice(6), 10));
-  if (!wall || (isMoment && isUtc)) return wall;
-  return isMoment ? new Date(wall.getTime() + offset * 60_000) : fromWallClock(wall);
+  const wall = isWritten ? readWallClock(text)?.getTime() : Number.parseInt(text.slice(6), 10);
+  if (wall === undefined) return null;
+  return isMoment ? new Date(isUtc ? wall : wall + offset * 60_000) : fromWallClock(new Date(wall));
 }

@@ -11,12 +11,21 @@ import { encodeName } from "./names";
 import { UpdateBuilder } from "./updateBuilder";
 import { type WrittenColumn, writtenColumns } from "./writtenColumns";
 
-export interface InsertConfig {
+interface TableConfig {
   model: BaseModelClass;
   queryConfig: QueryConfig;
-  record: Pick<BaseModel, "get">;
   /** Whether the row is a new one: dates that it lacks are now, and it is active. So unless it is false. */
   autoFillSystemDate?: boolean;
+}
+
+export interface InsertConfig extends TableConfig {
+  record: Pick<BaseModel, "get">;
+}
+
+export interface InsertRowsConfig extends TableConfig {
+  records: readonly Pick<BaseModel, "get">[];
+  /** Which of the rows are added: gets the stored names in brackets, and calls the columns [column1], [column2] and so on. */
+  condition: (names: readonly string[]) => string;
 }
 
 const { CreatedOn, ModifiedOn, RecordInactive } = SystemColumnName;
@@ -40,9 +49,18 @@ export class InsertBuilder extends Base {
   private static builder: InsertBuilder | undefined;
 
   /** Each class has one builder, which forgets one statement with the next. */
-  static build(config: InsertConfig): string {
+  private static getBuilder(): InsertBuilder {
     if (!Object.hasOwn(this, "builder")) this.builder = this.create();
-    return (this.builder as InsertBuilder).build(config);
+    return this.builder as InsertBuilder;
+  }
+
+  static build(config: InsertConfig): string {
+    return this.getBuilder().build(config);
+  }
+
+  /** One statement for many rows, which is much faster than a statement for each. */
+  static buildRows(config: InsertRowsConfig): string {
+    return this.getBuilder().buildRows(config);
   }
 
   addInsertExpression(): void {
@@ -53,13 +71,18 @@ export class InsertBuilder extends Base {
   addColumnExpressions(): void {
     const { columns, names } = writtenColumns(this.model, this.getColumns());
     // Joined once, at the end: thousands of texts put together piece by piece would keep all of their pieces.
-    const pieces: (string | number)[] = [this.sql, " (", names, ") VALUES ("];
+    const pieces = [this.sql, " (", names, ") VALUES "];
+    this.addRow(columns, pieces);
+    this.sql = pieces.join("");
+  }
+
+  private addRow(columns: readonly WrittenColumn[], pieces: (string | number)[]): void {
+    let separator = "(";
     for (const column of columns) {
-      if (column !== columns[0]) pieces.push(", ");
-      pieces.push(sqlValues.convert(this.getValue(column), column.type));
+      pieces.push(separator, sqlValues.convert(this.getValue(column), column.type));
+      separator = ", ";
     }
     pieces.push(")");
-    this.sql = pieces.join("");
   }
 
   /** Lists ask for records that are not inactive: where there is such a column, a new row needs a value in it. */
@@ -77,14 +100,32 @@ export class InsertBuilder extends Base {
     return column === CreatedOn || column === ModifiedOn ? new Date(environment.now()) : value;
   }
 
-  build({ model, queryConfig, record, autoFillSystemDate }: InsertConfig): string {
-    this.model = model;
-    this.queryConfig = queryConfig;
-    this.record = record;
-    this.autoFillSystemDate = autoFillSystemDate ?? true;
-    this.addInsertExpression();
+  build(config: InsertConfig): string {
+    this.begin(config);
+    this.record = config.record;
     this.addColumnExpressions();
     return this.sql;
+  }
+
+  buildRows(config: InsertRowsConfig): string {
+    const { records, condition } = config;
+    this.begin(config);
+    const { columns, names } = writtenColumns(this.model, this.getColumns());
+    const pieces = [this.sql, " (", names, ") SELECT * FROM (VALUES "];
+    for (const [index, record] of records.entries()) {
+      if (index > 0) pieces.push(",");
+      this.record = record;
+      this.addRow(columns, pieces);
+    }
+    pieces.push(") WHERE ", condition(columns.map(({ name }) => name)));
+    return pieces.join("");
+  }
+
+  private begin({ model, queryConfig, autoFillSystemDate }: TableConfig): void {
+    this.model = model;
+    this.queryConfig = queryConfig;
+    this.autoFillSystemDate = autoFillSystemDate ?? true;
+    this.addInsertExpression();
   }
 
   /**

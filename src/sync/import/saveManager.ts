@@ -10,7 +10,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { changedRecordsSql, type Owner, ownersOf } from "../changeLog/neededRecords";
 
-/** So many rows are written by one statement, which is much faster than a statement for each. */
+/** So many rows are written by one statement. */
 const rowsAtOnce = 100;
 
 export interface SaveConfig extends Answers {
@@ -42,11 +42,12 @@ export class ModelDataSaveManager extends options(Base, {
         isLogged: false,
         updateSysColumns: false,
       });
-      const build = (record: BaseModel) => InsertBuilder.build({ model, queryConfig, record });
       const owners = await ownersOf(this.modelName);
+      const condition = (names: readonly string[]) => writableSql(this.modelName, names, owners);
       const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns) : [];
       for (let start = 0; start < records.length; start += rowsAtOnce) {
-        sqls.push(joinRows(records.slice(start, start + rowsAtOnce).map(build), this.modelName, owners));
+        const rows = records.slice(start, start + rowsAtOnce);
+        sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition }));
       }
       await runSqls(sqls);
       return [];
@@ -66,18 +67,12 @@ function lookupSqls(records: readonly BaseModel[], columns: readonly string[]): 
 }
 
 /**
- * Makes one statement of those that add a row each. It leaves out what the user has changed by the time it runs, and what
- * belongs to a record that the user has deleted.
+ * The condition that leaves out what the user has changed by the time the rows are written, and what belongs to a record that
+ * the user has deleted.
  */
-function joinRows(sqls: readonly string[], modelName: string, owners: readonly Owner[]): string {
-  const values = " VALUES ";
-  const [first = ""] = sqls;
-  const end = first.indexOf(values);
-  const rows = sqls.map((sql) => sql.slice(end + values.length)).join(",");
-  const names = first.slice(first.indexOf("(") + 1, end - 1).split(", ");
+function writableSql(modelName: string, names: readonly string[], owners: readonly Owner[]): string {
   const conditions = owners
     .filter(({ column }) => names.includes(column))
     .map(({ column, deletedSql }) => ` AND ifnull([column${names.indexOf(column) + 1}], '') NOT IN (${deletedSql})`);
-  const isUnchanged = `[column1] NOT IN (${changedRecordsSql(modelName)})`;
-  return `${first.slice(0, end)} SELECT * FROM (VALUES ${rows}) WHERE ${isUnchanged}${conditions.join("")}`;
+  return `[column1] NOT IN (${changedRecordsSql(modelName)})${conditions.join("")}`;
 }

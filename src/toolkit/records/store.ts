@@ -114,10 +114,12 @@ export class Store extends options(RecordList, {
     const order = ++this.loadsStarted;
     loadOrder.set(operation, order);
     const { cancelled, scope } = operation.config;
-    operation.config.cancelled = () => {
+    // It has a name, since engines expect a function behind `object.name =` to stay for good: it would keep the records.
+    const endCancelled = () => {
       this.endLoad(order, false);
       run(cancelled, scope, []);
     };
+    operation.config.cancelled = endCancelled;
     const answer = (answered: Operation) => {
       if (this.isDestroyed) answered.setCancelled();
       else this.onProxyLoad(answered);

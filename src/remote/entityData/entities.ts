@@ -64,16 +64,22 @@ function readMoment(value: unknown, type: ColumnType, clock: Clock): unknown {
   return value ? readODataDate(String(value), type, clock === null, clock ?? 0) : null;
 }
 
-/** A lookup's record has what came of it: all that was selected, or its identifier alone. */
+/**
+ * A lookup's record has what came of it: all that was selected, or its identifier alone. Records that refer to the same one
+ * share it.
+ */
 function lookupReader(name: string, column: ColumnConfig, clock: Clock): Read {
   const { key } = columnsOfLookup(column);
   const target = column.modelName ? modelUtils.getClass(column.modelName) : undefined;
   const moments = target && momentsOf(target);
+  const known = new Map<unknown, BaseModel>();
   return (entity) => {
     const nested = isEntity(entity[name]) ? entity[name] : none;
     const id = nested[key] ?? entity[name + key];
     if (isMissing(id)) return null;
     if (!target) return id;
+    const same = known.get(id);
+    if (same) return same;
     const values: Record<string, unknown> = { [key]: id };
     for (const member in nested) {
       const value = nested[member];
@@ -81,7 +87,9 @@ function lookupReader(name: string, column: ColumnConfig, clock: Clock): Read {
       const type = moments?.get(member);
       values[member] = type === undefined ? value : readMoment(value, type, clock);
     }
-    return target.create(values);
+    const record = target.create(values) as BaseModel;
+    known.set(id, record);
+    return record;
   };
 }
 

@@ -22,6 +22,7 @@ import type { Store } from "#toolkit/records/store";
 import type { Row } from "../../../dev/server/store/model";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { sides, startBothSides, workIn } from "../../../tests/bothSides";
+import { sessionClock } from "../signIn/sessionClock";
 import { urlBuilder } from "./urlBuilder";
 
 let client: Awaited<ReturnType<typeof startBothSides>>;
@@ -308,6 +309,13 @@ test("without UTC a moment is read as it was saved, on both sides of a clock cha
       record.markModified("StartDate");
     }
   }
+  // Another page signs in, then this one again.
+  await systemData.setValue("SessionClock", "300");
+  await find("Account");
+  expect(sessionClock.getOffset()).toBe(300);
+  sessionClock.note(240);
+  await find("Account");
+  expect(sessionClock.getOffset()).toBe(240);
   restore();
   isUtc.mockRestore();
 });

@@ -56,6 +56,13 @@ export function describeModels(...names: string[]): typeof descriptions {
     }));
 }
 
+/** The rows that the client adds with few statements, in a statement for each. */
+export const oneByOne = (texts: readonly string[]): string[] =>
+  texts.flatMap((text) => {
+    const [, head, rows = ""] = /^(.*?) SELECT \* FROM \(VALUES (.*)\) WHERE .*$/s.exec(text) ?? [];
+    return rows.split(/(?<=\)),(?=\()/).map((row) => `${head} VALUES ${row}`);
+  });
+
 /** What a server has answered to requests for data, kept: who asks once more doesn't wait for its database. */
 export class Replay {
   readonly answers = new Map<string, { type: string; text: string }>();

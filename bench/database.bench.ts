@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { openDatabase } from "../dev/host/services/database";
 import { descriptions } from "../tests/offlineStory";
 import { testDevice } from "../tests/scriptContext";
-import { type Client, settle, startBuiltClient } from "./builtClient";
+import { type Client, oneByOne, settle, startBuiltClient } from "./builtClient";
 import { median } from "./quantiles";
 
 const device = testDevice();
@@ -62,9 +62,9 @@ function report(what: string, { own, engine }: Times): void {
   expect(ratio).toBeLessThan(4);
 }
 
-/** Writes the statements of the last transaction once more, into emptied tables. */
-async function writeBare(): Promise<number> {
-  const texts = batches.at(-1) ?? [];
+/** Writes the statements of the last transaction once more, or other ones for the same, into emptied tables. */
+async function writeBare(textsOf = (texts: readonly string[]) => texts): Promise<number> {
+  const texts = textsOf(batches.at(-1) ?? []);
   const empty = () => bare.exec("DELETE FROM [Contact]; DELETE FROM [SysMobileLog]");
   empty();
   const elapsed = await timeAlone(() => {
@@ -106,16 +106,13 @@ test("writing 10,000 records with the change log", async () => {
 test("applying 10,000 rows of the server", async () => {
   const apply = () =>
     timeAlone(() => {
-      const { Contact: model } = client.model;
-      const queryConfig = new client.QueryConfig({
-        modelName: "Contact",
-        columns: Object.keys(rows[0] as object),
-        insertConflictResolutionStrategy: client.QueryConflictResolutionStrategies.Replace,
-      });
-      const sqls = rows.map((row) => client.Sql.InsertBuilder.build({ model, queryConfig, record: new model(row) }));
-      return new Promise((success, failure) => client.DBExecutor.executeSql({ sqls, success, failure }));
+      const { Contact } = client.model;
+      const syncColumns = Object.keys(rows[0] as object);
+      const manager = new client.Sync.ModelDataSaveManager({ modelName: "Contact", syncColumns });
+      const records = rows.map((row) => new Contact(row));
+      return new Promise((success, failure) => manager.save({ records, success, failure }));
     });
-  const times = await compare(9, async () => ({ own: await apply(), engine: await writeBare() }));
+  const times = await compare(9, async () => ({ own: await apply(), engine: await writeBare(oneByOne) }));
   report("10,000 rows of the server applied", times);
 });
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openDatabase } from "../dev/host/services/database";
 import { startServer } from "../dev/server/servers";
 import { testDevice } from "../tests/scriptContext";
-import { bindTo, describeModels, Replay, settle, startBuiltClient } from "./builtClient";
+import { bindTo, describeModels, oneByOne, Replay, settle, startBuiltClient } from "./builtClient";
 import { crowd } from "./crowd";
 import { median } from "./quantiles";
 
@@ -30,13 +30,7 @@ test("importing 10,000 contacts with two lookups", async () => {
       }),
     );
   await importAll();
-  /** The same rows in a statement for each. */
-  const texts = batches.map((batch) =>
-    batch.flatMap((text) => {
-      const [, head, rows = ""] = /^(.*?) SELECT \* FROM \(VALUES (.*)\) WHERE .*$/s.exec(text) ?? [];
-      return rows.split(/(?<=\)),(?=\()/).map((row) => `${head} VALUES ${row}`);
-    }),
-  );
+  const texts = batches.map(oneByOne);
   batches = null;
   expect(texts.flat()).toHaveLength(count);
   const bare = openDatabase(device.files);

@@ -73,10 +73,9 @@ class ApplicationStructureInitializer extends Base {
     const present = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).name.toLowerCase()));
     const sqls: string[] = [];
     model.ColumnConfigs.eachKey((name, { columnType }) => {
+      if (present.has(encodeColumnName(String(name), columnType).toLowerCase())) return;
       const column = ModelColumnMetadata.create({ name: String(name), type: columnType });
-      if (!present.has(encodeColumnName(column.name, columnType).toLowerCase())) {
-        sqls.push(ddlEngine.generateAddColumnSQL(tableName, column));
-      }
+      sqls.push(ddlEngine.generateAddColumnSQL(tableName, column));
     });
     return sqls;
   }

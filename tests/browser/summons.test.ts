@@ -96,7 +96,12 @@ test("a record for which the user has to sign in is there afterwards, and a link
   await control(page, "password", { account: "ann", value: "another" });
   await push(first);
   await page.getByText("Authentication error").waitFor();
+  // Other requests fail, too, now and when the user is there already.
+  const fail = "Quovane.Application.handleAuthenticationFailure({ showMessage: true })";
+  await page.evaluate(fail);
   await button(page, "Ok").tap();
+  await page.getByLabel("Password").waitFor();
+  await page.evaluate(fail);
   await page.getByLabel("Password").fill("ano");
   await link(second);
   expect(await page.getByLabel("Password").inputValue()).toBe("ano");

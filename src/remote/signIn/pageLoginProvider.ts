@@ -9,6 +9,11 @@ import { BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
 export abstract class PageLoginProvider extends BaseLoginProvider {
   private isUnderWay = false;
 
+  /** Whether the user is on the page of such a sign-in. */
+  static isPageOpen(): boolean {
+    return router.Manager?.history.getCurrentState()?.scope instanceof PageLoginProvider;
+  }
+
   static override login(config?: LoginConfig): void {
     this.createInstance(config).login();
   }

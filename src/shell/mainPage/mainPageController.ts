@@ -24,6 +24,7 @@ import type { PageSettings } from "#pages/pageSettings";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
+import { PageLoginProvider } from "#remote/signIn/pageLoginProvider";
 import { Container } from "#screen/container";
 import { Controller } from "#screen/controller";
 import { hears, reference, references } from "#screen/references";
@@ -332,9 +333,10 @@ export class MainPageController
     });
   }
 
-  /** Has the user sign in anew. */
+  /** Has the user sign in anew: once, however many requests have failed. */
   onAuthenticationFailed(_application: unknown, given?: AuthenticationFailure | null): void {
     busyMask.hide({ force: true });
+    if (PageLoginProvider.isPageOpen()) return;
     this.summons.keepForReload();
     const { showMessage, ...answers } = given ?? {};
     const success = () => {
@@ -343,7 +345,9 @@ export class MainPageController
       else if (!loginManager.hasWindow()) router.back();
     };
     const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
-    const login = () => loginManager.login(config);
+    const login = () => {
+      if (!PageLoginProvider.isPageOpen()) loginManager.login(config);
+    };
     if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), null, login);
     else login();
   }

@@ -2,7 +2,6 @@ import { application } from "#core/startup/application";
 import { DynamicLink } from "#device/facades/dynamicLink";
 import { pushNotification } from "#device/facades/pushNotification";
 import type { Summons } from "#device/facades/receivers";
-import { router } from "#device/router/router";
 import { PageLoginProvider } from "#remote/signIn/pageLoginProvider";
 import { environment } from "#toolkit/environment";
 
@@ -37,8 +36,7 @@ export class SummonsKeeper {
       this.latest = null;
     };
     document.addEventListener("pointerdown", end, { capture: true, once: true });
-    const isSigningIn = router.Manager?.history.getCurrentState()?.scope instanceof PageLoginProvider;
-    if (!isSigningIn) return true;
+    if (!PageLoginProvider.isPageOpen()) return true;
     this.waiting = summons;
     this.keepForReload();
     return false;

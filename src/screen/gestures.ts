@@ -118,7 +118,7 @@ const singleTap = new Delay(() => {
   if (lastTap) raise("singletap", lastTap.target, lastTap);
 });
 /** When the last touch ended, and whether what the browser makes of it is unwanted. */
-let lastEnd = { time: 0, isSwallowed: false };
+let lastEnd = { time: Number.NEGATIVE_INFINITY, isSwallowed: false };
 
 const ownBehaviour = "a, input, textarea, select, label, summary, [contenteditable]";
 

@@ -1,5 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import { Phone } from "../tests/browser/phone";
+import { openSignedIn } from "../tests/browser/signedIn";
+import { rest } from "../tests/browser/user";
 import { median, quantile } from "./quantiles";
 
 const phone = new Phone();
@@ -61,7 +63,9 @@ function configure(): void {
       Kind: referred,
       Number: `+49 ${index}`,
     }));
-    record.getAssociationStore(detail).setData(rows);
+    const store = record.getAssociationStore(detail);
+    store.setData(rows);
+    store.each((row: Script) => row.commit());
   }
 
   // Builds the page, fills it and has the browser lay it out.
@@ -86,7 +90,9 @@ function configure(): void {
       void panel.element.dom.offsetHeight;
       return performance.now() - start;
     },
+    // Items that nobody has seen yet are made as soon as somebody asks for them.
     leavePage: () => {
+      for (const detail of details) panel.getColumns().association[detail].getDetailItems();
       const fields = document.querySelectorAll(".x-field").length;
       panel.destroy();
       return fields;
@@ -95,7 +101,13 @@ function configure(): void {
 }
 
 test("a record page of 40 fields and three details of ten rows, on a processor four times slower", async () => {
-  const page = await phone.open("gallery.html#empty");
+  const page = await openSignedIn(phone, "offline");
+  // The browser keeps what it has made of the scripts when they have run a few times.
+  for (let start = 0; start < 4; start++) {
+    await page.reload();
+    await page.locator("[data-item-marker=Contact]").waitFor();
+    await rest(page);
+  }
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
   await page.evaluate(configure);

@@ -2,8 +2,11 @@ import type { BaseModel } from "#data/models/baseModel";
 import { Component } from "#screen/component";
 import type { ItemContainer } from "#screen/containers/itemContainer";
 
-/** So many items are made at a time. */
-export const portion = 20;
+/** So many items are made with the page, which seldom shows more of a detail at first. */
+export const firstItems = 2;
+
+/** So many others are made at a time. */
+const portion = 20;
 
 /** Stands among the items for some that are still to be made, and takes the room that they will probably need. */
 class Place extends Component {

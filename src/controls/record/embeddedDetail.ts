@@ -9,7 +9,7 @@ import { published } from "#toolkit/classes/publish";
 import type { Store } from "#toolkit/records/store";
 import { Turns } from "#toolkit/turns";
 import { makeButton } from "../sheets/pickerToolbar";
-import { AwaitedItems, portion } from "./awaitedItems";
+import { AwaitedItems, firstItems } from "./awaitedItems";
 import { ColumnSet } from "./columnSet";
 import type { DetailItem } from "./detailItems";
 import { unwrapped } from "./fields";
@@ -137,7 +137,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
       const id = String(record.getId());
       const present = left[id];
       // Whoever adds a record wants to fill it in.
-      const isAwaited = this.awaited.had(record) || (canWait && index >= portion && !record.phantom);
+      const isAwaited = this.awaited.had(record) || (canWait && index >= firstItems && !record.phantom);
       if (!present && isAwaited) {
         this.awaited.add(record);
         continue;

@@ -58,6 +58,28 @@ test("a folded detail makes its items when it is first opened", async () => {
   expect(await page.getByText("Wants the larger pallets").isVisible()).toBe(true);
 });
 
+test("what is seen of a detail when it folds out is there in the first picture, and stays where it is", async () => {
+  const [first, settled] = await run(`(async () => {
+    const { Reports } = details;
+    const next = owner.clone();
+    const rows = Array.from({ length: 30 }, (_, id) => ({ Id: String(id), Kind: "Report " + id, Text: "Monday" }));
+    next.getAssociationStore("Reports").setData(rows);
+    next.commitWithAssociations();
+    panel.setRecord(next);
+    panel.insert(0, Reports);
+    const findSeen = () => [...Reports.element.dom.querySelectorAll(".x-edetail-item")]
+      .map((item) => [item.textContent, item.getBoundingClientRect().top])
+      .filter(([, top]) => top < innerHeight);
+    Reports.setIsCollapsed(false);
+    await new Promise(requestAnimationFrame);
+    const first = findSeen();
+    await stage.settle();
+    return [first, findSeen()];
+  })()`);
+  expect(first).toEqual(settled);
+  expect(first.length).toBeGreaterThan(3);
+});
+
 test("a detail to change says when it is empty, adds records that refer to the parent, and deletes them", async () => {
   const files = page.locator(".x-edit-edetail").filter({ has: page.getByRole("heading", { name: "Files" }) });
   await run(`(() => {

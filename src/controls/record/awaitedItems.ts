@@ -1,6 +1,7 @@
 import type { BaseModel } from "#data/models/baseModel";
 import { Component } from "#screen/component";
 import type { ItemContainer } from "#screen/containers/itemContainer";
+import { environment } from "#toolkit/environment";
 
 /** So many items are made with the page, which seldom shows more of a detail at first. */
 export const firstItems = 2;
@@ -11,6 +12,12 @@ const portion = 20;
 /** Stands among the items for some that are still to be made, and takes the room that they will probably need. */
 class Place extends Component {
   readonly records: BaseModel[] = [];
+
+  /** Goes with the last record. */
+  fitRecords(): void {
+    if (this.records.length === 0) this.destroy();
+    else this.element.dom.style.height = `calc(${this.records.length} * var(--item-height))`;
+  }
 }
 
 /** The detail to which the items belong. */
@@ -29,6 +36,7 @@ export class AwaitedItems {
   private lastPlace: Place | null = null;
   private sight: IntersectionObserver | null = null;
   private measuredWidth = 0;
+  private frame: unknown = null;
 
   constructor(private readonly owner: Owner) {}
 
@@ -57,11 +65,9 @@ export class AwaitedItems {
   }
 
   endUpdate(): void {
-    for (const place of new Set([...this.formerPlaces.values(), ...this.places.values()])) {
-      if (place.records.length === 0) place.destroy();
-      else place.element.dom.style.height = `calc(${place.records.length} * var(--item-height))`;
-    }
+    for (const place of new Set([...this.formerPlaces.values(), ...this.places.values()])) place.fitRecords();
     this.formerPlaces.clear();
+    if (this.places.size > 0) this.frame ??= environment.requestFrame(() => this.makeSeen());
   }
 
   private findLastPlace(): Place {
@@ -86,15 +92,15 @@ export class AwaitedItems {
     for (const place of new Set(this.places.values())) this.makeItems(place);
   }
 
-  private makeItems(place: Place): void {
+  private makeItems(place: Place, count = place.records.length): void {
     // Whoever hears of an item may ask for all.
     if (place.isDestroyed) return;
     const { owner } = this;
-    const records = [...place.records];
+    const records = place.records.splice(0, count);
     for (const record of records) this.places.delete(String(record.getId()));
     const items = records.map((record) => owner.createDetailItem(record));
     owner.insert(owner.indexOf(place), items);
-    place.destroy();
+    place.fitRecords();
     for (const [index, item] of items.entries()) {
       if (!item.isDestroyed) owner.applyDetailItem(records[index] as BaseModel, item, true);
     }
@@ -102,9 +108,24 @@ export class AwaitedItems {
 
   // Coming near the view
 
+  /** What the user would see at once is there in the first picture, in which the rest has its room. */
+  private makeSeen(): void {
+    this.frame = null;
+    const { dom } = this.owner.element;
+    const view = findView(this.owner)?.getBoundingClientRect();
+    // What is below the view needn't be laid out yet.
+    if (!view || dom.getBoundingClientRect().top >= view.bottom) return;
+    this.fitPlaces();
+    for (const place of new Set(this.places.values())) {
+      const { top, bottom } = place.element.dom.getBoundingClientRect();
+      const seen = (place.records.length * (view.bottom - top)) / (bottom - top);
+      if (bottom > view.top && seen > 0) this.makeItems(place, Math.ceil(seen));
+    }
+  }
+
   private watch(place: Place): void {
     // What comes near is seen only from within what scrolls.
-    const root = this.owner.element.dom.closest(".x-scroll-container");
+    const root = findView(this.owner);
     this.sight ??= new IntersectionObserver((entries) => this.onSight(entries), { root, rootMargin: "100% 0px" });
     this.sight.observe(place.element.dom);
   }
@@ -126,5 +147,11 @@ export class AwaitedItems {
 
   release(): void {
     this.sight?.disconnect();
+    environment.cancelFrame(this.frame);
   }
+}
+
+/** What scrolls the detail. */
+function findView(owner: Owner): Element | null {
+  return owner.element.dom.closest(".x-scroll-container");
 }

@@ -171,7 +171,7 @@ test("of many records those near the view have elements, and each has its place 
   expect(await countItems()).toBeLessThan(100);
 
   // Whoever hears of an item may ask for all, while a record that has one comes between two that are awaited.
-  await run(`details.Visits.on("itemapplied", () => itemsOf("Visits")) && 0`);
+  await run(`details.Visits.setConfig({ canPageWait: true }).on("itemapplied", () => itemsOf("Visits")) && 0`);
   await showVisits([...next.slice(1, 110), ...next.slice(0, 1), ...next.slice(110)]);
   const shown = await run(`itemsOf("Visits").map((item) => item.getColumns().primary.Kind.getValue())`);
   expect(shown).toEqual(next.map((id) => `Visit ${id}`));

@@ -296,9 +296,13 @@ describe("on a phone", () => {
     expect(await run("Quovane.GalleryProxy.writes.at(-1).record.getProxyType()")).toBe(2);
   });
 
-  test.each(["controller", "view"])("a %s of a script's hears of each record of a detail at once", async (kind) => {
+  test.each([
+    ["onEmbeddedDetailItemApplied", "controller"],
+    ["doEmbeddedDetailItemAdd", "controller"],
+    ["onEmbeddedDetailItemApplied", "view"],
+  ])("a script's %s of the %s hears of each record of a detail at once", async (operation, kind) => {
     await run(`heard = new Set(); Quovane.override("Quovane.${kind}.BaseEditPage", {
-      onEmbeddedDetailItemApplied(record) {
+      ${operation}(record) {
         heard.add(record.getId());
         this.callBase(...arguments);
       },
@@ -307,6 +311,14 @@ describe("on a phone", () => {
     await run("heard.clear()");
     await giveNumbers(300, -1);
     expect(await run("heard.size")).toBe(300);
+  });
+
+  test("a script that listens to a detail hears of each record at once", async () => {
+    await press("Change Andrea");
+    await run(`heard = new Set(); Quovane.ComponentRegistry.get("Contact_Edit_Communications_ColumnSet")
+      .on("itemapplied", (record) => heard.add(record.getId())) && 0`);
+    await giveNumbers(30, -1);
+    expect(await run("heard.size")).toBe(30);
   });
 
   test("a detail leads to the list of all its records", async () => {

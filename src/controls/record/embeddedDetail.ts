@@ -30,8 +30,8 @@ export class EmbeddedDetail extends options(ColumnSet, {
   displaySeparator: true,
   /** So many records are read; where there are as many, there may be more: "Show all" leads to them. */
   recordsLimit: AllRecords,
-  /** Whether items may be made later than the first ones. They don't where the panel's listeners hear of each. */
-  canItemsWait: true,
+  /** Whether the page, which listens first, may hear of some items later. All others hear of each at once. */
+  canPageWait: false,
   expandButton: option<Button | null, Setting<Button>>(null),
   parentRecord: null as BaseModel | null,
   /** The records that belong to the parent record. */
@@ -129,7 +129,7 @@ export class EmbeddedDetail extends options(ColumnSet, {
     if (isCollapsed) return;
     this.showExpandButton();
     const turn = this.applications.begin();
-    const canWait = this.canItemsWait && !this.getPanel()?.listenerCount("embeddeddetailitemapplied");
+    const canWait = !this.isEachAwaited();
     const left = canWait ? this.getMadeItems() : this.getDetailItems();
     this.awaited.beginUpdate();
     const updates = EventHandler.create();
@@ -154,6 +154,12 @@ export class EmbeddedDetail extends options(ColumnSet, {
     updates.handle(turn.only(() => void this.fire("itemsupdated")));
     for (const item of Object.values(left)) item.destroy();
     this.awaited.endUpdate();
+  }
+
+  /** Whether somebody wants to hear of each item at once. */
+  private isEachAwaited(): boolean {
+    const isPanelHeard = this.getPanel()?.listenerCount("embeddeddetailitemapplied");
+    return Boolean(isPanelHeard) || this.listenerCount("itemapplied") > (this.canPageWait ? 1 : 0);
   }
 
   applyDetailItem(record: BaseModel, item: Component, isNew: boolean): Component {

@@ -50,7 +50,7 @@ export class EmbeddedDetailGenerator extends options(Base, {
     return {
       xtype: isEdit ? "qveditembeddeddetail" : "qvviewembeddeddetail",
       displaySeparator: !isEdit && isInPlaceEditingMode ? false : displaySeparator,
-      ...(!this.canItemsWait() && { canItemsWait: false }),
+      canPageWait: this.canPageWait(),
       ...(pagingConfig && { recordsLimit: pagingConfig.top }),
       listeners: this.card.getListenersIfExist({
         itemapplied: "embeddedDetailItemApplied",
@@ -62,10 +62,11 @@ export class EmbeddedDetailGenerator extends options(Base, {
   }
 
   /** When a record gets its item, its rules run and scripts may hear of it: these may do more than to change how it looks. */
-  private canItemsWait(): boolean {
+  private canPageWait(): boolean {
     const rules = behaviour.getBusinessRules(this.detail.modelName ?? "");
     const loading = rules.filter(({ events }) => events?.includes(BusinessRuleEvents.Load));
-    const isHeard = isScripted(this.card.eventListeners.embeddedDetailItemApplied);
+    const { scope, embeddedDetailItemApplied } = this.card.eventListeners;
+    const isHeard = [embeddedDetailItemApplied, Object(scope).doEmbeddedDetailItemAdd].some(isScripted);
     return !isHeard && loading.every(({ ruleType }) => modestRules.has(ruleType));
   }
 

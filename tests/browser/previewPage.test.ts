@@ -245,3 +245,18 @@ test("what is refused after the page was left comes back to be corrected, whiche
   await settle();
   expect([await page.locator(".x-edit-page").count(), await field("Job title").inputValue()]).toEqual([1, "Nobody"]);
 });
+
+test("details are there from the first picture in which their page slides back", async () => {
+  const seen = await run(`(async () => {
+    const item = Quovane.PageNavigator.getLastPageController().getView().element.dom.querySelector(".x-edetail-item *");
+    Quovane.util.openEditPage("Contact", { recordId: "00000007-0000-4000-8000-000000000000" });
+    await stage.settle();
+    const isSeen = () => item.checkVisibility({ contentVisibilityAuto: true });
+    const seen = [isSeen()];
+    Quovane.Router.back();
+    while (!item.checkVisibility()) await new Promise(requestAnimationFrame);
+    await new Promise((painted) => setTimeout(painted));
+    return [...seen, isSeen()];
+  })()`);
+  expect(seen).toEqual([false, true]);
+});

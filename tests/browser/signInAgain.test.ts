@@ -42,6 +42,36 @@ test("whose password has changed signs in over the page on which they save, and 
   expect(await openSection(page, "Contact", "Contacts")).toBe("Aad Again");
 }, 180_000);
 
+test("who goes back from the sign-in page finds what they typed, not a page that waits for ever, also when the server accepts them after that", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  await rename(page, "Aad Again");
+  const name = page.getByLabel("Full name").filter({ visible: true });
+  const back = () => phone.control("event", "backbutton");
+  await control(page, "password", { account: "ann", value: "another" });
+  await page.evaluate("Quovane.util.openPreviewPage('Contact', { recordId: '1' })");
+  await button(page, "Ok").tap();
+  await page.getByLabel("Password").waitFor();
+  await back();
+  expect(await name.inputValue()).toBe("Aad Again");
+
+  await button(page, "Save").tap();
+  await button(page, "Ok").tap();
+  await control(page, "rule", { match: { path: "/Login" }, do: { hold: "sign-in" } });
+  await signIn(page, "ann", "another");
+  await control(page, "held", { name: "sign-in" });
+  // Another request fails late, which takes the mask away.
+  await page.evaluate("Quovane.Application.handleAuthenticationFailure({ showMessage: true })");
+  await back();
+  await button(page, "Save").waitFor();
+  await control(page, "release", { name: "sign-in" });
+  await expect.poll(() => page.evaluate("Quovane.RequestManager.IsLoginning")).toBe(false);
+  await button(page, "Save").tap();
+  await edit(page).waitFor();
+  await page.reload();
+  expect(await openSection(page, "Contact", "Contacts")).toBe("Aad Again");
+}, 180_000);
+
 test("another user is asked before the changes of the one before go, and signs in only once", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "offline");

@@ -34,6 +34,7 @@ import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { syncLogPage } from "#sync/entry/outcomes";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
+import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
 import { readAllAnew } from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
@@ -64,6 +65,8 @@ export class MainPageController
     super.init();
     requestManager.on("connectionlost", this.onRequestManagerConnectionLost, this);
     application.on("authenticationfailed", this.onAuthenticationFailed, this);
+    // What waits for the end of the sign-in is opened after that.
+    application.on("signinleft", this.onSignInLeft, this, { order: "before" });
     syncServiceProgress.on("recordschanged", readAllAnew, this);
     this.own(router.takeBack(() => this.onBack()));
   }
@@ -326,11 +329,7 @@ export class MainPageController
       return;
     }
     const page = pageNavigator.getLastPageController();
-    messageBox.showException(NoInternetConnectionException.create(), null, null, () => {
-      // What lies above that page may have been waiting for its record.
-      const isEmpty = page instanceof BaseRecordPage && !page.isRecordShown;
-      if (isEmpty && page === pageNavigator.getLastPageController()) router.back();
-    });
+    messageBox.showException(NoInternetConnectionException.create(), null, null, () => leaveIfEmpty(page));
   }
 
   /** Has the user sign in anew: once, however many requests have failed. */
@@ -341,8 +340,8 @@ export class MainPageController
     const { showMessage, ...answers } = given ?? {};
     const success = () => {
       if (!hasInput()) reloadPage();
-      // Only pages of ours have a place on the way.
-      else if (!loginManager.hasWindow()) router.back();
+      // The user may have gone back before the server answered.
+      else if (PageLoginProvider.isPageOpen()) router.back();
     };
     const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
     const login = () => {
@@ -351,6 +350,18 @@ export class MainPageController
     if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), null, login);
     else login();
   }
+
+  /** The way back from the sign-in page ends first. */
+  private onSignInLeft(): void {
+    const page = pageNavigator.getLastPageController();
+    environment.setTimeout(() => leaveIfEmpty(page), 0);
+  }
+}
+
+/** A page may have been waiting for its record when the server was lost: nobody brings that any more. */
+function leaveIfEmpty(page: ReturnType<typeof pageNavigator.getLastPageController>): void {
+  const isEmpty = page instanceof BaseRecordPage && !page.isRecordShown;
+  if (isEmpty && page === pageNavigator.getLastPageController()) router.back();
 }
 
 /** Whether a page holds what the user has typed and not saved. */

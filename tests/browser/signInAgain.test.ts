@@ -52,6 +52,7 @@ test("who goes back from the sign-in page finds what they typed, not a page that
   await page.evaluate("Quovane.util.openPreviewPage('Contact', { recordId: '1' })");
   await button(page, "Ok").tap();
   await page.getByLabel("Password").waitFor();
+  await page.evaluate("void Quovane.RequestManager.fire('connectionlost')");
   await back();
   expect(await name.inputValue()).toBe("Aad Again");
 

@@ -321,9 +321,13 @@ export class MainPageController
 
   // When the server is lost
 
-  /** The page that offers another try closes all others: where the user has typed something, a message has to do. */
+  /**
+   * The page that offers another try closes all others: where the user has typed something, a message has to do. On a sign-in
+   * page neither is needed, since signing in is another try.
+   */
   onRequestManagerConnectionLost(): void {
     busyMask.hide({ force: true });
+    if (PageLoginProvider.isPageOpen()) return;
     if (!hasInput()) {
       router.route("basepage", this, ["mobileretryconnectpageview"]);
       return;

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { openGalleryEach, Phone } from "./phone";
-import { drag } from "./touch";
+import { drag, touchAt } from "./touch";
 
 type Script = any;
 
@@ -21,7 +21,8 @@ const settle = () => page.evaluate(() => stage.settle());
 const button = (marker: string) => page.locator(`[data-item-marker="${marker}"]`);
 
 async function tapTwice(x: number, y: number): Promise<void> {
-  await Promise.all([page.touchscreen.tap(x, y), page.touchscreen.tap(x, y)]);
+  const time = Date.now();
+  for (const delay of [0, 100]) await touchAt(page, time + delay, [x, y]);
   await settle();
 }
 

@@ -104,3 +104,15 @@ export type PromiseAnswers<T> = {
 export function promised<T>(start: (answers: PromiseAnswers<T>) => void): Promise<T> {
   return new Promise((success, failure) => start({ success, failure, cancelled: () => failure(silence()) }));
 }
+
+/**
+ * Gives a call's configuration a callback of the call's own. Engines expect a function that is written behind `object.name =`
+ * to stay for good: it would keep the call's whole answer until memory runs short.
+ */
+export function setCallback<C extends object, K extends keyof C>(
+  config: C,
+  name: K,
+  callback: NonNullable<C[K]>,
+): void {
+  config[name] = callback;
+}

@@ -4,9 +4,9 @@ import { EntitySchemaQuerySerializer } from "#core/serializing/serializers";
 import { decode } from "#core/texts/json";
 import type { EntitySchemaQuery } from "#data/dataService/entitySchemaQuery";
 import { Ajax, type AjaxConfig } from "#remote/requests/ajax";
-import { type SendingConfig, setAbort } from "#remote/requests/requestItem";
+import type { SendingConfig } from "#remote/requests/requestItem";
 import { requestManager } from "#remote/requests/requestManager";
-import { run } from "#toolkit/answer";
+import { run, setCallback } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { DataServiceMethods, dataServiceHeaders, dataServiceUrl, serviceRequest } from "./serviceRequest";
@@ -47,7 +47,7 @@ export class DataService extends Base {
       },
       failure: (response) => this.callFailure(config.failure, config.scope, this.createExceptionFromResponse(response)),
     });
-    setAbort(config, (done) => call.abort(done));
+    setCallback(config, "abortFn", (done) => call.abort(done));
   }
 
   buildRequest(query: EntitySchemaQuery): AjaxConfig {

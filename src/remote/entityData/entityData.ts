@@ -15,9 +15,9 @@ import { CookieName, WebRequestTimeouts } from "#core/vocabulary/enums";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { cookie } from "#device/facades/signInServices";
 import { type DownloadConfig, fileTransfer, type UploadConfig } from "#device/transfer/fileTransfer";
-import { type SendingConfig, setAbort } from "#remote/requests/requestItem";
+import type { SendingConfig } from "#remote/requests/requestItem";
 import { requestManager } from "#remote/requests/requestManager";
-import { answer, run } from "#toolkit/answer";
+import { answer, run, setCallback } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { Delivery } from "./delivery";
@@ -90,7 +90,7 @@ export class EntityData extends Base {
   /** Sends the request once: the queue calls this for each try. */
   doSendRequest(config: EntityRequestConfig): void {
     const sending = new Sending();
-    setAbort(config, (done) => {
+    setCallback(config, "abortFn", (done) => {
       sending.abort();
       done?.();
     });

@@ -3,13 +3,12 @@ import { performanceCounter } from "#core/usage/performanceCounter";
 import { CookieName } from "#core/vocabulary/enums";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { cookie } from "#device/facades/signInServices";
-import { run } from "#toolkit/answer";
+import { run, setCallback } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { type HttpConfig, HttpRequest, type HttpResponse, setDefaultTimeout, unanswered } from "./httpRequest";
-import { setAbort } from "./requestItem";
 import { requestManager } from "./requestManager";
 
 export interface AjaxConfig extends Omit<HttpConfig, "method" | "headers"> {
@@ -66,7 +65,7 @@ export class Ajax extends mix(Base, Cancellable) {
 
   request(config: AjaxConfig): void {
     this.requestConfig = config;
-    setAbort(config, (callback) => this.abort(callback));
+    setCallback(config, "abortFn", (callback) => this.abort(callback));
     const method = config.method ?? "GET";
     const headers = withDefaults(config.headers);
     const started = () => {

@@ -34,14 +34,6 @@ export interface SendingConfig extends Answers<Parameters<Callback>> {
   isQueued?: boolean;
 }
 
-/**
- * Says how a call is aborted. Engines expect a function that is written behind `object.name =` to stay for good: it would keep
- * the call's whole answer until memory runs short.
- */
-export function setAbort(config: Pick<SendingConfig, "abortFn">, abort: NonNullable<SendingConfig["abortFn"]>): void {
-  config.abortFn = abort;
-}
-
 export interface RequestConfig<C extends SendingConfig = SendingConfig> {
   requestFn: (config: C) => unknown;
   requestFnConfig: C;

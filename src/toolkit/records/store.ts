@@ -1,4 +1,4 @@
-import { run } from "../answer";
+import { run, setCallback } from "../answer";
 import { option, options } from "../classes/options";
 import { published } from "../classes/publish";
 import { createByName } from "../classes/registry";
@@ -114,12 +114,10 @@ export class Store extends options(RecordList, {
     const order = ++this.loadsStarted;
     loadOrder.set(operation, order);
     const { cancelled, scope } = operation.config;
-    // It has a name, since engines expect a function behind `object.name =` to stay for good: it would keep the records.
-    const endCancelled = () => {
+    setCallback(operation.config, "cancelled", () => {
       this.endLoad(order, false);
       run(cancelled, scope, []);
-    };
-    operation.config.cancelled = endCancelled;
+    });
     const answer = (answered: Operation) => {
       if (this.isDestroyed) answered.setCancelled();
       else this.onProxyLoad(answered);

@@ -462,12 +462,13 @@ describe("a list with fields in its rows", () => {
   const counts = () => run("store.getRange().map((note) => note.get('Count'))");
 
   beforeEach(() =>
-    run(`void (() => {
+    run(`(() => {
       const model = makeNotes(1)[0].self;
       model.ColumnConfigs.get("Count").caption = "R&D";
       const editColumns = [{ name: "Count" }, { name: "Text", title: "Note" }, { name: "IsOpen", title: "Open" }];
       show(makeNotes(3), { xclass: "Quovane.EditList", title: "Name", editColumns });
       list.on("itemvaluechange", (_list, _row, note, column, value) => events.push([note.get("Name"), column, value]));
+      return frames();
     })()`),
   );
 

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { Phone } from "./phone";
 import { openSignedIn } from "./signedIn";
-import { drag } from "./touch";
+import { drag, tapAt } from "./touch";
 import { arrive, button, choose, rest } from "./user";
 
 let phone: Phone;
@@ -60,7 +60,7 @@ test.each([
     await expect.poll(() => look(page)).toEqual([days, "21:00-21:30"]);
 
     // The first tap marks it: then it can be moved.
-    await page.touchscreen.tap(...(await slot(page, 21)));
+    await tapAt(page, ...(await slot(page, 21)));
     await page.locator(".x-editable").waitFor();
     const move = async (from: number, to: number) => {
       const [[x, y], [, end]] = [await slot(page, from), await slot(page, to)];
@@ -88,7 +88,7 @@ test.each([
     }
 
     // The next tap opens it. Beside it a tablet has room for one day.
-    await page.touchscreen.tap(...(await slot(page, 20)));
+    await tapAt(page, ...(await slot(page, 20)));
     await isOpen(page);
     if (size === "tablet") await expect.poll(() => look(page)).toEqual([1, "20:00-20:30"]);
     await goBack(page);

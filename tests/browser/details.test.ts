@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { tapTwice } from "./touch";
 
 let page: Page;
 openGalleryEach("details", async (opened) => {
@@ -113,7 +114,7 @@ test("a record read anew can be deleted as the first one could", async () => {
 
 test("a hasty finger deletes one record, not the next one that moves up", async () => {
   const { x, y } = (await page.locator(".x-edetail-delete-button").first().boundingBox()) ?? { x: 0, y: 0 };
-  await Promise.all([page.touchscreen.tap(x + 24, y + 24), page.touchscreen.tap(x + 24, y + 24)]);
+  await tapTwice(page, [x + 24, y + 24]);
   expect(await run("details.Numbers.getStore().getCount()")).toBe(1);
 });
 

@@ -3,7 +3,7 @@ import { afterEach, describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { startMainPage } from "./mainPage";
 import { Phone, type PhoneOptions } from "./phone";
-import { drag } from "./touch";
+import { drag, tapAt, tapTwice } from "./touch";
 
 type Script = any;
 
@@ -33,7 +33,7 @@ describe("on a phone", () => {
     expect(await state()).toEqual(open);
     expect(await findBarriers(page)).toEqual([]);
     await drag(page, [240, 400], [160, 400], [60, 400], [10, 400]);
-    await page.touchscreen.tap(320, 400);
+    await tapAt(page, 320, 400);
     await run("Quovane.Router.back()");
     await settle();
     expect(await state()).toEqual(open);
@@ -76,15 +76,9 @@ describe("on a phone", () => {
     await start("phone");
     await entry("Contact").tap();
     await settle();
-    const hamburger = [28, 28] as const;
-    const twice = async ([x, y]: readonly [number, number], between = "0") => {
-      await page.touchscreen.tap(x, y);
-      await run(between);
-      await page.touchscreen.tap(x, y);
-      await settle();
-    };
     await run("void (Quovane.PageNavigator.on('navigate', () => void steps.push('navigate')), steps.splice(0))");
-    await twice(hamburger);
+    await tapTwice(page, [28, 28]);
+    await settle();
     expect(await run("[view.isMenuClosed, steps]")).toEqual([false, []]);
 
     // The page's scripts are still loading when the menu has gone.
@@ -95,7 +89,8 @@ describe("on a phone", () => {
       document.getElementById("ContactGrid").addEventListener("touchstart", () => steps.push("touched"));
     }`);
     const { x, y } = (await entry("Account").boundingBox()) as { x: number; y: number };
-    await twice([x + 40, y + 20], "stage.settle()");
+    await tapTwice(page, [x + 40, y + 20], settle);
+    await settle();
     await run("come()");
     await settle();
     expect(await run("[shown(), steps.filter((step) => /navigate|touched/.test(step))]")).toEqual([
@@ -231,7 +226,7 @@ test("an invitation goes with a tap beside it, and each is a new one", async () 
   await invite();
   expect(await run("view.getSelectedMenuItem()")).toBe(null);
   await settle();
-  await page.touchscreen.tap(180, 30);
+  await tapAt(page, 180, 30);
   await settle();
   expect(await sheet.count()).toBe(0);
   await invite();
@@ -311,7 +306,7 @@ describe("on a tablet", () => {
     expect(await run("[shown(), view.mode]")).toEqual([["ContactPreview"], "SinglePage"]);
     await run("view.toggleMenu()");
     await turn(1024, 768);
-    await page.touchscreen.tap(900, 400);
+    await tapAt(page, 900, 400);
     await settle();
     expect(await run("view.isMenuClosed")).toBe(true);
     await openRecord("DealEdit");

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { drag } from "./touch";
+import { drag, tapAt } from "./touch";
 
 let page: Page;
 openGalleryEach("periods", (opened) => {
@@ -59,7 +59,7 @@ describe("the days of a month", () => {
 
   test("are chosen by a tap, by a finger that goes over them, or all by their month's name", async () => {
     await take();
-    await page.touchscreen.tap(...(await place(11)));
+    await tapAt(page, ...(await place(11)));
     expect([await marked(), await run("return selected")]).toEqual([[[11, 11]], 1]);
     await drag(page, await place(17), await place(16), await place(8));
     expect(await marked()).toEqual([[8, 17]]);

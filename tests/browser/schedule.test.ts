@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { drag } from "./touch";
+import { drag, tapAt } from "./touch";
 
 let page: Page;
 /** The schedule that a test has taken. */
@@ -53,7 +53,7 @@ async function move([x, y]: readonly [number, number], columns: number, rows: nu
 }
 
 async function mark(title: string): Promise<void> {
-  await page.touchscreen.tap(...(await placeOf(title)));
+  await tapAt(page, ...(await placeOf(title)));
   await run("told.length = 0");
 }
 
@@ -65,7 +65,7 @@ describe("an item", () => {
     await take("week");
     await move(await placeOf(title), 0, 1);
     expect(await run(`return [dates("${title}"), schedule.getSelection().length]`)).toEqual([was, 0]);
-    await page.touchscreen.tap(...(await placeOf(title)));
+    await tapAt(page, ...(await placeOf(title)));
     expect(await run("return [told, schedule.getSelection().map(write)]")).toEqual([["itemtap"], [title]]);
     await move(await placeOf(title), 1, 2);
     expect(await run(`return [dates("${title}"), saved(), told]`)).toEqual([
@@ -148,7 +148,7 @@ describe("the grid", () => {
   test("asks for a new record where a finger rests, at the latest until midnight", async () => {
     await take("week");
     await press(...((await slot(1, 26)) as [number, number]));
-    await page.touchscreen.tap(...((await slot(1, 26)) as [number, number]));
+    await tapAt(page, ...((await slot(1, 26)) as [number, number]));
     await run("schedule.scrollToDate(new Date(2027, 0, 11, 20))");
     await press(...((await slot(6, 47)) as [number, number]));
     expect(await run("return told")).toEqual([
@@ -161,7 +161,7 @@ describe("the grid", () => {
     await take("week");
     await run("schedule.setReadOnly(true)");
     await press(...(await placeOf("Coffee with Mei")));
-    await page.touchscreen.tap(...(await placeOf("Coffee with Mei")));
+    await tapAt(page, ...(await placeOf("Coffee with Mei")));
     expect(await run('return [told, item("Coffee with Mei").getIsEditable()]')).toEqual([
       ["itemhold", "itemtap"],
       false,
@@ -277,13 +277,16 @@ describe("records that are read anew", () => {
 
 describe("days that scroll sideways", () => {
   /** Makes a schedule of one day with three further ones on either side. */
-  const make = (config = "") =>
-    run(`told = []; day = (date) => date.toLocaleDateString("sv").slice(5);
+  const make = async (config = "") => {
+    await run(`told = []; day = (date) => date.toLocaleDateString("sv").slice(5);
       schedule = Quovane.Schedule.create({ id: "days", enableHorizontalScrolling: true, preRenderedDaysCount: 3, height: 400,
         period: { start: new Date(2027, 0, 12, 8), due: new Date(2027, 0, 12, 9) }, store: ${"Quovane.ComponentRegistry.get('week').getStore()"}, ${config} });
       schedule.on("visibleperiodchanged", (_schedule, first, last, isAtEnd) => { told.push(day(first), isAtEnd); return answer; });
       answer = undefined; seen = () => [day(schedule.getPeriod().start), schedule.getScrollable().getPosition().x / schedule.getItemWidth()];
 Quovane.ComponentRegistry.get("day").parent.insert(0, schedule);`);
+    // Its days have their width.
+    await settle();
+  };
   /** Moves the days by a share of one, to the left or the right; the finger has to go some way before they follow it. */
   const pull = async (share: number) => {
     const { x = 0, y = 0, width = 0 } = (await page.locator("#days").boundingBox()) ?? {};
@@ -297,7 +300,6 @@ Quovane.ComponentRegistry.get("day").parent.insert(0, schedule);`);
 
   test("come to rest at whole ones, which become the period unless somebody forbids it", async () => {
     await make();
-    await settle();
     expect(await run("return [...seen(), schedule.getDayList().length]")).toEqual(["01-12", 3, 7]);
     await pull(0.08);
     expect(await run("return [...seen(), told]")).toEqual(["01-12", 3, []]);
@@ -321,7 +323,6 @@ Quovane.ComponentRegistry.get("day").parent.insert(0, schedule);`);
 
   test("have their width when they are first seen, and another when the device is turned", async () => {
     await make("hidden: true");
-    await settle();
     await run("schedule.show()");
     await expect.poll(() => run("return seen()")).toEqual(["01-12", 3]);
     const width = await run("return schedule.getItemWidth()");

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { openGalleryEach } from "./phone";
-import { drag } from "./touch";
+import { drag, tapAt } from "./touch";
 
 type Script = any;
 
@@ -205,7 +205,7 @@ describe("gestures", () => {
     });
     for (const text of ["off", "on"]) {
       const { x, y } = (await page.getByRole("button", { name: text, exact: true }).boundingBox())!;
-      await page.touchscreen.tap(x + 5, y + 5);
+      await tapAt(page, x + 5, y + 5);
       await page.evaluate(() => stage.settle());
       await page.getByRole("button", { name: text, exact: true }).focus();
       await page.keyboard.press("Enter");

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { tapAt } from "./touch";
 
 type Script = any;
 
@@ -39,7 +40,7 @@ test("the busy mask blocks at once, is seen after its delay, and needs as many h
     Quovane.Mask.show({ delay: 1500 });
   });
   const message = page.locator(".x-viewport > .x-mask .x-mask-message");
-  await page.touchscreen.tap(180, 90);
+  await tapAt(page, 180, 90);
   expect([await message.isVisible(), await page.locator(".x-msgbox").count()]).toEqual([false, 0]);
   await message.waitFor();
   const seen = await page.evaluate(() => {

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { openGalleryEach, Phone } from "./phone";
-import { drag, touchAt } from "./touch";
+import { drag, tapAt, tapTwice } from "./touch";
 
 type Script = any;
 
@@ -19,12 +19,6 @@ openGalleryEach("screen", async (opened) => {
 const steps = () => page.evaluate("steps");
 const settle = () => page.evaluate(() => stage.settle());
 const button = (marker: string) => page.locator(`[data-item-marker="${marker}"]`);
-
-async function tapTwice(x: number, y: number): Promise<void> {
-  const time = Date.now();
-  for (const delay of [0, 100]) await touchAt(page, time + delay, [x, y]);
-  await settle();
-}
 
 describe("popups", () => {
   test("a popup takes one route, and back closes it before it leaves the page", async () => {
@@ -137,7 +131,7 @@ describe("pickers", () => {
     await expect.poll(steps).toEqual(["clear", "hide"]);
     expect(await page.evaluate(() => document.activeElement?.getAttribute("data-item-marker"))).toBe("Picker");
     await open();
-    await page.touchscreen.tap(180, 40);
+    await tapAt(page, 180, 40);
     await expect.poll(steps).toEqual(["clear", "hide", "hide"]);
   });
 
@@ -162,7 +156,8 @@ describe("pickers", () => {
   test("a double tap opens a picker, and chooses in it, once", async () => {
     const shown = page.locator("[role=dialog]:not([hidden])");
     const opener = (await button("List picker").boundingBox())!;
-    await tapTwice(opener.x + 20, opener.y + 20);
+    await tapTwice(page, [opener.x + 20, opener.y + 20]);
+    await settle();
     expect(await shown.count()).toBe(1);
     await page.evaluate(() => {
       const { viewport, steps } = globalThis as Script;
@@ -170,7 +165,8 @@ describe("pickers", () => {
       picker.on("itemtap", (_list: Script, index: number) => void steps.push(index));
     });
     const row = (await page.locator(".x-select-picker .x-list-item").nth(2).boundingBox())!;
-    await tapTwice(row.x + row.width - 20, row.y + 20);
+    await tapTwice(page, [row.x + row.width - 20, row.y + 20]);
+    await settle();
     expect([await steps(), await shown.count()]).toEqual([[2], 0]);
   });
 
@@ -224,7 +220,7 @@ test("a list under a field is as wide as that and as high as five rows; touching
   await opener.tap();
   await drag(page, [100, 300], [100, 200], [100, 150]);
   expect(await list.isVisible()).toBe(true);
-  await page.touchscreen.tap(4, 500);
+  await tapAt(page, 4, 500);
   expect(await list.isVisible()).toBe(false);
   await page.evaluate("list.showBy(field)");
   await drag(page, [4, 500], [4, 560]);
@@ -325,7 +321,8 @@ describe("message box", () => {
     }, show);
     await settle();
     const ok = (await button("ok").boundingBox())!;
-    await tapTwice(ok.x + 20, ok.y + 20);
+    await tapTwice(page, [ok.x + 20, ok.y + 20]);
+    await settle();
     expect(await steps()).toEqual(["ok"]);
     await page.getByRole("button", { name: "Beneath" }).tap();
     expect(await steps()).toEqual(["ok", "beneath"]);
@@ -373,7 +370,7 @@ describe("message box", () => {
       });
     });
     await button("yes").tap();
-    await page.touchscreen.tap(180, 90);
+    await tapAt(page, 180, 90);
     expect(await page.locator(".x-msgbox-text").innerText()).toBe("Second");
     expect(await page.evaluate(() => document.querySelector("#gallery-page")?.closest("[inert]") !== null)).toBe(true);
   });

@@ -11,20 +11,47 @@ export function tapWhatHasArrived(page: Page): void {
   const { tap } = locators;
   locators.tap = async function (options) {
     await this.waitFor(options);
-    lastPlaces.set(this.page(), await this.evaluate(untilArrived, lastPlaces.get(this.page()), options));
+    await readAt(this.page(), await this.evaluate(untilArrived, null, options));
     await tap.call(this, options);
   };
 }
 
-/** Runs on the page. At the place of the tap before, users read first. */
-async function untilArrived(element: Element, last: Place | undefined): Promise<Place> {
+/** Taps a place as a user does, who has seen what is there. */
+export async function tapAt(page: Page, ...place: Place): Promise<void> {
+  await hasBeenSeen(page);
+  await readAt(page, place);
+  await page.touchscreen.tap(...place);
+}
+
+/** Taps twice as a hasty finger does, however busy the machine is. */
+export async function tapTwice(page: Page, place: Place, between?: () => unknown): Promise<void> {
+  await hasBeenSeen(page);
+  await readAt(page, place);
+  const time = Date.now();
+  await touchAt(page, time, place);
+  await between?.();
+  await touchAt(page, time + 100, place);
+}
+
+/** Runs on the page; answers where the middle of the element is by then. */
+async function untilArrived(element: Element): Promise<Place> {
   const isMoving = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
   while (document.getAnimations().some(isMoving)) await new Promise(requestAnimationFrame);
   const { x, y, width, height } = element.getBoundingClientRect();
-  const place = [x + width / 2, y + height / 2] as const;
-  if (last && Math.hypot(place[0] - last[0], place[1] - last[1]) < 40)
-    await new Promise((read) => setTimeout(read, 300));
-  return place;
+  return [x + width / 2, y + height / 2];
+}
+
+/** What came without a slide has been painted two frames later. Locators wait so long by themselves. */
+async function hasBeenSeen(page: Page): Promise<void> {
+  await page.locator("html").evaluate(untilArrived);
+  await page.evaluate(() => new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen))));
+}
+
+/** At the place of the tap before, users read first. */
+async function readAt(page: Page, place: Place): Promise<void> {
+  const [x, y] = lastPlaces.get(page) ?? [Number.NaN, Number.NaN];
+  lastPlaces.set(page, place);
+  if (Math.hypot(place[0] - x, place[1] - y) < 40) await readFirst(page);
 }
 
 /** The client takes a tap on something new only once a user can have read it: for a touch that the test makes itself. */

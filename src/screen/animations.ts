@@ -104,6 +104,12 @@ export class ScreenAnimation extends options(Evented, {
   }
 }
 
+/** Whether an element is on its way out, by itself or with what it is in. */
+export function isLeaving(element: Element): boolean {
+  for (let at: Element | null = element; at; at = at.parentElement) if (running.get(at)?.out) return true;
+  return false;
+}
+
 /** Declares an option that holds an animation, with its default. */
 export function animationOption(config: AnimationConfig | null = null) {
   return option<ScreenAnimation | null, AnimationSetting>(config);

@@ -7,7 +7,7 @@ openGalleryEach("empty", async (opened) => {
   page = opened;
   await page.unrouteAll();
   await run(`told = [];
-    Quovane.util.checkConnection = (callback) => callback(true);
+    Quovane.Connection.isConnected = (callback) => callback(true);
     Quovane.MessageBox.showMessage = (message) => told.push(message);
     makeMap = (name, config) => {
       const map = new Quovane.MapView({
@@ -180,21 +180,26 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
     expect(scripts.length).toBe(3);
   });
 
-  test("that was closed hears of nothing any more, and one that isn't seen waits", async () => {
+  test("that was closed hears of nothing any more, and one that isn't seen or is on its way out waits", async () => {
     const { asked, release } = await hold();
     await run(`map = makeMap("${name}");
       read(map, "A 1, Berlin", "nowhere");
+      left = makeMap("${name}", { id: "left" });
+      read(left, "B 2, Hamburg", "lost");
       other = makeMap("${name}", { id: "other" });
-      read(other, "lost");`);
-    expect(await hear(2)).toEqual(["other is ready", "tried is ready"]);
-    await expect.poll(() => asked.length).toBe(3);
+      read(other, "gone");`);
+    expect(await hear(3)).toEqual(["left is ready", "other is ready", "tried is ready"]);
+    await expect.poll(() => asked.length).toBe(5);
     await run(`map.hide();
+      left.hide({ duration: 60_000 });
       other.destroy();`);
     release();
-    await page.waitForFunction("map.getProvider().postponed");
-    expect([await pins().count(), await told()]).toEqual([0, []]);
+    await page.waitForFunction("map.getProvider().postponed && left.getProvider().postponed");
+    expect([await pins().count(), await pins("left").count(), await told()]).toEqual([0, 0, []]);
+    const lost = (address: string) => `Unable to get coordinates by the following addresses: ${address}`;
+    await run("left.show();");
+    expect([await hear(1), await pins("left").count()]).toEqual([[lost("lost")], 1]);
     await run("map.show();");
-    const message = "Unable to get coordinates by the following addresses: nowhere";
-    expect([await hear(2), await pins().count()]).toEqual([[message, "tried is ready"], 1]);
+    expect([await hear(2), await pins().count()]).toEqual([[lost("nowhere"), "tried is ready"], 1]);
   });
 });

@@ -1,14 +1,17 @@
 import { messageBox } from "#controls/messages/messageBox";
-import { checkConnection } from "#core/addresses/connectivity";
+import { handleInternetAvailability } from "#core/addresses/connectivity";
 import { Exception } from "#core/failures/exception";
 import { text } from "#core/texts/texts";
 import type { BaseModel } from "#data/models/baseModel";
+import { Connection } from "#device/facades/connection";
 import { geolocation } from "#device/facades/geolocation";
+import { isLeaving } from "#screen/animations";
 import { ScreenElement } from "#screen/element";
 import { node } from "#screen/nodes";
 import { ScriptLoader } from "#structure/loading/scriptLoader";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
 import { Evented } from "#toolkit/events";
 import { Turns } from "#toolkit/turns";
 
@@ -157,8 +160,7 @@ export class BaseMapsProvider extends options(Evented, {
   protected draw(pointsData: readonly PointData[], { begin, end }: Drawing): void {
     const turn = this.drawings.begin();
     const wanted: Wanted = (callback) => turn.only((...answer) => this.whenSeen(() => callback(...answer)));
-    const start = (isConnected: boolean) => {
-      if (!isConnected) return;
+    const start = () => {
       const points = this.processPoints(pointsData);
       begin(points);
       const finish = (found: PlacedPoint[]) => {
@@ -170,14 +172,28 @@ export class BaseMapsProvider extends options(Evented, {
       };
       this.findAllPoints(points, wanted(finish));
     };
-    this.whenSeen(() => checkConnection(turn.only(start)));
+    const ask = () =>
+      Connection.isConnected(
+        turn.only((isConnected) => {
+          if (!this.isSeen()) this.whenSeen(ask);
+          else if (isConnected) start();
+          else handleInternetAvailability(false);
+        }),
+      );
+    this.whenSeen(ask);
   }
 
   /** A map has no size while another page lies over its own, and none at all before its service is there. */
   private whenSeen(work: () => void): void {
     this.postponed = null;
-    if (this.isReady() && this.isSeen()) work();
-    else this.postponed = () => this.whenSeen(work);
+    if (this.isReady() && this.isSeen()) {
+      work();
+      return;
+    }
+    const again = () => this.whenSeen(work);
+    this.postponed = again;
+    // Who turns round before the page has slid out sees it again without its being painted anew.
+    if (this.isLeft()) environment.requestFrame(() => this.postponed === again && again());
   }
 
   /** Whether the service can draw; one whose script has come may still be bringing further ones. */
@@ -186,7 +202,17 @@ export class BaseMapsProvider extends options(Evented, {
   }
 
   private isSeen(): boolean {
-    return document.getElementById(this.containerId ?? "")?.checkVisibility() !== false;
+    return this.getContainer()?.checkVisibility() !== false && !this.isLeft();
+  }
+
+  /** Whether its page is still sliding out. */
+  private isLeft(): boolean {
+    const container = this.getContainer();
+    return container !== null && isLeaving(container);
+  }
+
+  private getContainer(): HTMLElement | null {
+    return document.getElementById(this.containerId ?? "");
   }
 
   /** Notes what is to be shown, and where the device is if that was asked for. */
@@ -244,9 +270,8 @@ export class BaseMapsProvider extends options(Evented, {
 
   /** Adds the place of the device and goes there. */
   showCurrentPosition(pointsData: readonly PointData[]): void {
-    checkConnection((isConnected) => {
-      if (!isConnected || this.isDestroyed) return;
-      const turn = this.positions.begin();
+    const turn = this.positions.begin();
+    const find = () => {
       this.processPoints(pointsData);
       geolocation.getCurrentCoordinates({
         success: turn.only((latitude, longitude) => {
@@ -262,7 +287,13 @@ export class BaseMapsProvider extends options(Evented, {
           if (this.isSeen()) messageBox.showException(exception);
         }),
       });
-    });
+    };
+    Connection.isConnected(
+      turn.only((isConnected) => {
+        if (isConnected) find();
+        else if (this.isSeen()) handleInternetAvailability(false);
+      }),
+    );
   }
 
   // Balloons
@@ -278,8 +309,7 @@ export class BaseMapsProvider extends options(Evented, {
 
   /** To be called when a balloon has opened: the service makes its elements then, maybe each time anew. */
   protected wireButton(balloon: Balloon, { record }: PointData): void {
-    const container = document.getElementById(this.containerId ?? "");
-    const dom = record && container?.querySelector<HTMLElement>(`#${CSS.escape(buttonId(record))}`);
+    const dom = record && this.getContainer()?.querySelector<HTMLElement>(`#${CSS.escape(buttonId(record))}`);
     if (!dom || dom === balloon.button?.dom) return;
     balloon.button?.destroy();
     balloon.button = ScreenElement.of(dom).on("tap", () => this.fire("baloonbuttontap", record));
@@ -293,6 +323,7 @@ export class BaseMapsProvider extends options(Evented, {
   override destroy(): void {
     this.map = null;
     this.route = null;
+    this.postponed = null;
     this.destroyButtons();
     super.destroy();
   }

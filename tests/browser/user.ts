@@ -6,7 +6,10 @@ import { expect } from "vitest";
 export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 export async function signIn(page: Page, login: string, password: string): Promise<void> {
-  await page.getByLabel("Username").fill(login);
+  const name = page.getByLabel("Username");
+  // What the application does before it takes another try lies over the page.
+  await name.tap();
+  await name.fill(login);
   await page.getByLabel("Password").fill(password);
   await page.keyboard.press("Enter");
 }

@@ -38,19 +38,25 @@ export function runScript(text: string): Thrown | undefined {
   return end();
 }
 
-/** Keeps what a script throws from the page's own handler; the function that it answers removes the script and tells. */
+/** The scripts that are to run or do so, with what they threw. */
+const watched = new Map<unknown, Thrown | undefined>();
+
+/** Keeps what a script throws from the page's own handlers; the function that it answers removes the script and tells. */
 function watch(script: HTMLScriptElement): () => Thrown | undefined {
-  let thrown: Thrown | undefined;
-  const onError = (event: ErrorEvent) => {
-    if (isReporting || document.currentScript !== script) return;
-    thrown = { error: event.error ?? event.message };
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  addEventListener("error", onError, true);
+  watched.set(script, undefined);
   return () => {
-    removeEventListener("error", onError, true);
+    const thrown = watched.get(script);
+    watched.delete(script);
     script.remove();
     return thrown;
   };
 }
+
+// A window calls its listeners in the order in which they came, so this one can't wait for the first script.
+globalThis.addEventListener?.("error", (event) => {
+  const { currentScript } = document;
+  if (isReporting || !watched.has(currentScript)) return;
+  watched.set(currentScript, { error: event.error ?? event.message });
+  event.preventDefault();
+  event.stopImmediatePropagation();
+});

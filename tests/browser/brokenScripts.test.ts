@@ -1,0 +1,47 @@
+import { afterEach, expect, test } from "vitest";
+import { Phone } from "./phone";
+import { openSignedIn, patience } from "./signedIn";
+import { button, choose, control, openSection } from "./user";
+
+let phone: Phone;
+afterEach(() => phone.close());
+
+const broken = "throw new Error('nothing to stand on');";
+
+test("scripts that throw take nothing with them but their own pages, and a broken manifest gives way", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "offline");
+  const revisions = () =>
+    phone.control("database", "SELECT ApplicationRevision AS used FROM SysMobileApplicationSettings");
+  const synchronize = async () => {
+    await choose(page, "Settings");
+    const restarted = page.waitForEvent("load", patience);
+    await button(page, "Synchronization").tap();
+    await restarted;
+  };
+  const modules = { MobileOdometer: broken, MobileActivityGridPage: broken, MobileSyncExtensions: "}" };
+  await control(page, "structure", { modules });
+  await synchronize();
+  await openSection(page, "Contact", "Contacts");
+  await choose(page, "Activity");
+  await page.getByText("MobileActivityGridPage.js failed: nothing to stand on").waitFor();
+  await button(page, "OK").tap();
+
+  await control(page, "rule", { match: { path: "name=appmanifest" }, do: { status: 200, body: broken } });
+  await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 40 } }] });
+  await synchronize();
+  await openSection(page, "Contact", "Contacts");
+  expect([await revisions(), phone.errors]).toEqual([[{ used: 1 }], []]);
+
+  // A network's own page comes late in place of the map service's script, when the user has gone on.
+  await control(page, "rule", { match: { path: "maps/api/js" }, do: { hold: "map", status: 200, body: "<html>" } });
+  await choose(page, "AccountMap");
+  const script = page.locator("script[src*='maps/api/js']");
+  await script.waitFor({ state: "attached" });
+  await openSection(page, "Contact", "Contacts");
+  const search = page.getByPlaceholder("Search").filter({ visible: true });
+  await search.fill("Typed");
+  await control(page, "release", { name: "map" });
+  await script.waitFor({ state: "detached" });
+  expect([await search.inputValue(), await page.locator(".x-msgbox").count(), phone.errors]).toEqual(["Typed", 0, []]);
+}, 180_000);

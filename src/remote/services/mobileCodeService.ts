@@ -7,6 +7,7 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
+import { isPlainObject } from "#toolkit/objects";
 import type { HttpResponse } from "../requests/httpRequest";
 import { type Asked, ask, isPage } from "./ask";
 
@@ -20,20 +21,33 @@ interface Localized extends Asked<string> {
 export class MobileCodeService extends Base {
   /** What the application is made of, with the state of each part. */
   static getAppMetadata(config: Asked): void {
-    answer(config, async () => [read(await load(config, { functionName: "getAppMetadata" }))]);
+    answer(config, async () => {
+      const response = await load(config, { functionName: "getAppMetadata" });
+      return [read(response, ({ models }) => Array.isArray(models))];
+    });
   }
 
-  /** A script: one of the system's, or a configuration module. */
+  /**
+   * A script: one of the system's, or a configuration module. What can't be one may be the word of somebody in between, who
+   * says it once; what comes again is a slip of the configuration's, which isn't to end each synchronization.
+   */
   static getStructureElement(config: Localized & { isSystem?: boolean }): void {
     const { name, culture, isSystem } = config;
     const element = isSystem ? { name } : { name: "schema", schemaName: name };
-    answer(config, async () => {
+    const fetchScript = async () => {
       const response = await load(config, { functionName: "getStructureElement", culture, ...element });
       const { responseText: script } = response;
       // Nothing works without a manifest, but a module may be empty.
       const isManifest = isSystem && name === "appmanifest";
-      if (isPage(script) || (isManifest && !script.trim())) throw failureOf(response);
-      return [script];
+      if (isPage(script) || isReport(script) || (isManifest && !script.trim())) throw failureOf(response);
+      return { response, script };
+    };
+    answer(config, async () => {
+      const { script } = await fetchScript();
+      if (isScript(script)) return [script];
+      const second = await fetchScript();
+      if (second.script !== script && !isScript(second.script)) throw failureOf(second.response);
+      return [second.script];
     });
   }
 
@@ -42,7 +56,9 @@ export class MobileCodeService extends Base {
     const { name, culture } = config;
     answer(config, async () => {
       const response = await load(config, { functionName: "getModelMetadata", name, culture });
-      read(response);
+      read(response, ({ name, isVirtual, columns }) =>
+        Boolean(name && (isVirtual || (Array.isArray(columns) && columns.length > 0))),
+      );
       return [response.responseText];
     });
   }
@@ -92,11 +108,30 @@ function failureOf(response: HttpResponse): Exception {
   return ServerException.create({ response, message: text("Sys.Exception.Server.General") });
 }
 
-/** Something else than JSON didn't come from our server, or not wholly. */
-function read(response: HttpResponse): unknown {
+/** Something else than JSON didn't come from our server, or not wholly; nor did data that can't be what was asked for. */
+function read(response: HttpResponse, isMeant?: (data: Record<string, unknown>) => boolean): unknown {
+  let data: unknown;
   try {
-    return decode(response.responseText);
+    data = decode(response.responseText);
   } catch {
     throw failureOf(response);
+  }
+  if (isMeant && !(isPlainObject(data) && isMeant(data))) throw failureOf(response);
+  return data;
+}
+
+/** Data in place of a script, such as a gateway's word that there are too many requests. */
+function isReport(text: string): boolean {
+  const data = decode(text, true);
+  return isPlainObject(data) && Object.keys(data).length > 0;
+}
+
+/** Whether there is something to run, and the engine understands it; it doesn't run. */
+function isScript(text: string): boolean {
+  try {
+    new Function(text);
+    return text.trim() !== "";
+  } catch (error) {
+    return !(error instanceof SyntaxError);
   }
 }

@@ -41,10 +41,12 @@ const ask = (service: object, operation: string, config = {}): Promise<unknown> 
 const code = "MobileCodeService.ashx?functionName=";
 
 test("each operation names what it wants, for the user's workplace", async () => {
-  body = "{}";
+  body = '{"name":"Contact","isVirtual":true}';
   await ask(MobileCodeService, "getModelMetadata", { name: "Contact", culture: "en-GB" });
+  body = "run();";
   await ask(MobileCodeService, "getStructureElement", { name: "appmanifest", isSystem: true });
   await ask(MobileCodeService, "getStructureElement", { name: "Ä&B", culture: "en-GB" });
+  body = "{}";
   await ask(MobileDataService, "loadSysData", { sysSettingsImportConfig: ["A", "B"] });
   await ask(MobileDataService, "loadSysData");
   expect(asked).toEqual([
@@ -69,24 +71,47 @@ test("an empty answer may say enough; what isn't JSON only where it doesn't matt
   const noData = "An error occurred while getting the system data";
   expect(await outcomes()).toEqual([failure, failure, failure, undefined, noData]);
   body = '{"a":1}';
-  expect(await outcomes()).toEqual(Array(5).fill({ a: 1 }));
+  expect(await outcomes()).toEqual([failure, ...Array(4).fill({ a: 1 })]);
+  body = '{"models":[]}';
+  expect(await outcomes()).toEqual(Array(5).fill({ models: [] }));
 });
 
 test.each([
-  ["no manifest", true, "", false],
-  ["a manifest", true, "load();", true],
-  ["an empty module", false, "", true],
-  ["the page of a proxy", false, "\n<!DOCTYPE html>", false],
-])("a script may be %s", async (_, isSystem, script, isFetched) => {
-  body = script;
+  { answers: ["run();"], outcome: "run();" },
+  { answers: ["run();"], isSystem: true, outcome: "run();" },
+  { answers: [""], isSystem: true, outcome: "failed" },
+  { answers: ["\n<!DOCTYPE html>"], outcome: "failed" },
+  { answers: ['{"error":"Too many requests"}'], outcome: "failed" },
+  // Somebody in between has said something, or cut the answer off.
+  { answers: ["Too many requests", "run();"], outcome: "run();" },
+  { answers: ["", "run();"], outcome: "run();" },
+  { answers: ["run(", ""], outcome: "failed" },
+  { answers: ["run(", '{"error":"Too many requests"}'], outcome: "failed" },
+  // The configuration's own.
+  { answers: ["run(", "run("], outcome: "run(" },
+  { answers: ["", ""], outcome: "" },
+])("of a script come $answers", async ({ answers, isSystem = false, outcome }) => {
+  const left = [...answers];
+  replaceEnvironment({ fetch: async () => new Response(left.shift()) });
   const request = ask(MobileCodeService, "getStructureElement", { name: "appmanifest", isSystem });
-  expect(await request.catch(() => "failed")).toBe(isFetched ? script : "failed");
+  expect([await request.catch(() => "failed"), left]).toEqual([outcome, []]);
 });
 
-test.each(["", "<html>"])("what isn't the description of a model is none: '%s'", async (answer) => {
+test.each([
+  ["", false],
+  ["<html>", false],
+  ["null", false],
+  ['{"error":"Too many requests"}', false],
+  ['{"name":"Contact","columns":[]}', false],
+  ['{"columns":[{"name":"Id"}]}', false],
+  ['{"name":"Person","columns":[{"name":"Id"}]}', true],
+  ['{"name":"Contact","isVirtual":true}', true],
+])("whether %s describes a model: %s", async (answer, isDescription) => {
   body = answer;
-  const failure = { message: "Server request returned error" };
-  await expect(ask(MobileCodeService, "getModelMetadata", { name: "Contact" })).rejects.toMatchObject(failure);
+  const request = ask(MobileCodeService, "getModelMetadata", { name: "Contact" });
+  expect(await request.catch((exception) => exception.message)).toBe(
+    isDescription ? answer : "Server request returned error",
+  );
 });
 
 test("the server's time is measured once, as soon as it can be", async () => {

@@ -77,7 +77,8 @@ test("only what is new is fetched; the rest is copied, unless the revision befor
   server.server.controls.structure({ modules: { Новый: "" } });
   expect(await synchronize()).toEqual({
     heard: ["3 to fetch", "done"],
-    asked: ["Новый", "MobileContactModelConfig", "Account"],
+    // What is empty is asked for once more.
+    asked: ["Новый", "Новый", "MobileContactModelConfig", "Account"],
   });
   server.server.controls.structure({ modules: { MobileContactModelConfig: null, Another: "" } });
   await synchronize();
@@ -108,6 +109,7 @@ test("after a failure, of which the caller hears once, the same revision is made
 test.each([
   ["nothing in place of the manifest", "appmanifest", ""],
   ["a proxy's page in place of a module", "MobileContactModelConfig", "<html></html>"],
+  ["a refusal in place of a model", "name=Contact", { error: "Too many requests" }],
 ])("what came as %s is fetched by the next run", async (_, path, body) => {
   server.server.controls.rule({ match: { path }, do: { status: 200, body } });
   expect((await synchronize()).heard).toEqual(["6 to fetch", "failed"]);

@@ -71,15 +71,16 @@ test("only what is new is fetched; the rest is copied, unless the revision befor
   expect(await synchronize({ featuresChanged: true })).toEqual({ heard: ["done"], asked: [] });
   expect(filesOf(2)).toEqual(filesOf(1));
 
-  for (const name of ["src/MobileContactModelConfig.js", "src/MobileContactGridPage.js", "metadata/Account"]) {
-    rmSync(fileOf(2, name));
-  }
+  for (const name of ["src/MobileContactGridPage.js", "metadata/Account"]) rmSync(fileOf(2, name));
+  writeFileSync(fileOf(2, "src/MobileContactModelConfig.js"), "");
   server.server.controls.structure({ modules: { Новый: "" } });
   expect(await synchronize()).toEqual({
     heard: ["3 to fetch", "done"],
     // What is empty is asked for once more.
     asked: ["Новый", "Новый", "MobileContactModelConfig", "Account"],
   });
+  expect(await synchronize()).toEqual({ heard: ["done"], asked: [] });
+  expect(existsSync(fileOf(4, ""))).toBe(false);
   server.server.controls.structure({ modules: { MobileContactModelConfig: null, Another: "" } });
   await synchronize();
   const [gone, come] = [3, 4].map((revision) => new Set(filesOf(revision)));

@@ -250,7 +250,8 @@ class AppStructureSyncModule extends Base {
 
   /** From the description of a model its class is written, too. */
   async onItemFetched({ name, type, body }: FetchedItem): Promise<void> {
-    await this.createFile(name, type, body);
+    // An empty file is one that was lost.
+    await this.createFile(name, type, body || "\n");
     if (type !== ItemTypes.Metadata) return;
     const metadata = ModelMetadata.create(decode(body) as object);
     await this.createFile(name, ItemTypes.Src, ModelCodeGenerator.create({ metadata }).generate());
@@ -301,10 +302,18 @@ class AppStructureSyncModule extends Base {
   }
 }
 
+/** The files in a folder that hold something: a phone without power leaves empty ones. */
 async function listFiles(name: string): Promise<string[]> {
+  const isFilled = ({ fileSystemEntry: entry }: FileSystemEntry) =>
+    entry.isFile &&
+    entry.getMetadata().then(
+      ({ size }) => size > 0,
+      () => false,
+    );
   try {
     const entries = await promised<FileSystemEntry[]>((answers) => Directory.getEntries({ name, ...answers }));
-    return entries.map((entry) => `${name}/${entry.name}`);
+    const filled = await Promise.all(entries.map(isFilled));
+    return entries.filter((_, index) => filled[index]).map((entry) => `${name}/${entry.name}`);
   } catch (error) {
     if (isSilence(error)) throw error;
     return [];

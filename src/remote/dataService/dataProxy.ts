@@ -12,7 +12,7 @@ import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
 import type { OperationCallback } from "#toolkit/records/proxy";
 import { DataService } from "./dataService";
-import type { QueryRow } from "./queryAnswers";
+import { type QueryRow, rowsOf } from "./queryAnswers";
 
 /** Reads all records of a model through the data service, with columns of its own and the names of its lookups. */
 @published("Quovane.Proxy.Data", { also: ["Quovane.DataProxy"], type: "esq" })
@@ -49,8 +49,8 @@ export class DataServiceDataProxy extends BaseOnlineProxy {
     return promised((answers) => DataService.sendRequest({ query, isCancelable, ...answers }));
   }
 
-  processSuccessfulResponse({ rows }: { rows: QueryRow[] }): void {
-    const records = rows.map((row) => this.convertDataToRecord(row));
+  processSuccessfulResponse(answer: { rows: QueryRow[] }): void {
+    const records = rowsOf(answer).map((row) => this.convertDataToRecord(row));
     this.setResult(records, records.length);
   }
 

@@ -1,4 +1,4 @@
-import { InvalidParameterException, ServerNotReachableException } from "#core/failures/exceptions";
+import { InvalidParameterException } from "#core/failures/exceptions";
 import { Proxies, QueryComparisonType, QueryLogicalOperatorType, QueryType } from "#core/vocabulary/enums";
 import { FilterGroup } from "#data/dataService/filters";
 import {
@@ -260,8 +260,6 @@ export class DataServiceProxy extends BaseOnlineProxy {
   processBatchSelectResponseForMultipleModels(results: readonly SelectResult[]): void {
     const stores = KeyedCollection.create() as KeyedCollection<Store>;
     const lists = DataServiceQueryResponse.createBatchRecords(results, this.batchQueryConfigs);
-    // Of a model without an answer it isn't known that it has no records: copies on the device would go for that.
-    if (lists.length < this.batchQueryConfigs.length) throw ServerNotReachableException.create();
     for (const [place, { modelName }] of this.batchQueryConfigs.entries()) {
       const store = Store.create({ model: classOf(modelName) });
       store.add(lists[place] ?? []);

@@ -1,5 +1,6 @@
 import { isISODate, parseDateValue } from "#core/dates/isoDates";
 import { readServiceDate } from "#core/dates/travel";
+import { ServerNotReachableException } from "#core/failures/exceptions";
 import { isGuid } from "#core/values/guid";
 import { DataValueType } from "#core/vocabulary/enums";
 import { type BatchQuery, SelectQuery } from "#data/dataService/queries";
@@ -15,23 +16,29 @@ export interface SelectResult {
   rowConfig?: Readonly<Record<string, { dataValueType?: DataValueType }>> | null;
 }
 
+/** An answer without rows doesn't say that there are none. */
+export function rowsOf(result: Partial<SelectResult> | null | undefined): QueryRow[] {
+  if (!Array.isArray(result?.rows)) throw ServerNotReachableException.create();
+  return result.rows;
+}
+
 const dates = new Set<unknown>([DataValueType.Date, DataValueType.Time, DataValueType.DateTime]);
 const identifiers = new Set<unknown>([DataValueType.Lookup, DataValueType.Guid]);
 
 /** Gives the values of an answer their types: dates come as texts, and an empty lookup as an empty text. */
 class QueryExecutorDataParser extends Base {
-  parseSelect<Result extends SelectResult>(result: Result): Result {
-    for (const row of result.rows) this.parseDataRow(result.rowConfig, row);
-    return result;
+  parseSelect<Result extends SelectResult>(result: Result | undefined): Result {
+    for (const row of rowsOf(result)) this.parseDataRow(result?.rowConfig, row);
+    return result as Result;
   }
 
   /** Of a batch only its selects have rows. */
-  parseBatch({ queries }: BatchQuery, results?: unknown[] | null): unknown[] | undefined {
-    if (!results?.length) return undefined;
-    for (const [place, result] of results.entries()) {
-      if (queries?.[place] instanceof SelectQuery) results[place] = this.parseSelect((result as [SelectResult])[0]);
+  parseBatch({ queries }: BatchQuery, given?: unknown[] | null): unknown[] | undefined {
+    const results = given ?? [];
+    for (const [place, query] of (queries ?? []).entries()) {
+      if (query instanceof SelectQuery) results[place] = this.parseSelect((results[place] as [SelectResult])?.[0]);
     }
-    return results;
+    return results.length > 0 ? results : undefined;
   }
 
   parseDataRow(rowConfig: SelectResult["rowConfig"], row: QueryRow): void {

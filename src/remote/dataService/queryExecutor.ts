@@ -120,7 +120,7 @@ export class QueryExecutor extends BasePlatformClass {
           parameters.key ??= genGuid();
           config.abortFn = run.call(this.Manager, { parameters, dataSourceType, isCancelable, ...answers }).abortFn;
         });
-        const result = given ? parseAnswer(query, given) : undefined;
+        const result = parseAnswer(query, given);
         this.logDuration(query, result, performanceCounter.getDuration(stopwatch));
         return [result];
       } finally {
@@ -136,9 +136,11 @@ export class QueryExecutor extends BasePlatformClass {
   }
 }
 
+/** Of a change there may be nothing to tell. */
 function parseAnswer(query: Query, given: unknown): unknown {
-  if (query instanceof SelectQuery) return queryExecutorDataParser.parseSelect((given as [SelectResult])[0]);
-  return query instanceof BatchQuery ? queryExecutorDataParser.parseBatch(query, given as unknown[]) : given;
+  if (query instanceof SelectQuery) return queryExecutorDataParser.parseSelect((given as [SelectResult] | null)?.[0]);
+  if (query instanceof BatchQuery) return queryExecutorDataParser.parseBatch(query, given as unknown[] | null);
+  return given || undefined;
 }
 
 /**

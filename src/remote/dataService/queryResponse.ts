@@ -1,3 +1,4 @@
+import { ServerNotReachableException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
@@ -52,6 +53,9 @@ export class DataServiceQueryResponse extends options(Base, {
 
   convertDataToRecord(row: QueryRow): BaseModel {
     const model = classOf(this.queryConfig?.modelName);
+    const key = model.PrimaryColumnName ?? "Id";
+    // None is made for what is no record: it would get an identifier of its own, and be kept.
+    if (this.columns.includes(key) && isEmpty(row[key])) throw ServerNotReachableException.create();
     const values: QueryRow = {};
     for (const name of this.columns) values[name] = this.readColumn(name, row, model);
     const record = model.create(values) as BaseModel;

@@ -1,5 +1,6 @@
 import { isMomentType } from "#core/dates/formats";
 import { readODataDate } from "#core/dates/travel";
+import { ServerNotReachableException } from "#core/failures/exceptions";
 import { GUID_EMPTY } from "#core/values/guid";
 import type { ColumnType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -39,7 +40,10 @@ export function entityReader({ modelName, columns }: QueryConfig): (entity: Enti
   const paths = columns
     .filter((path) => modelUtils.isLookupSubColumn(path))
     .map((path) => [modelUtils.getLookupPathColumns(path)[0] as string, pathReader(model, path, clock)] as const);
+  const isIdentified = columns.includes(key);
   return (entity) => {
+    // None is made for what is no record: it would get an identifier of its own, and be kept.
+    if (!isEntity(entity) || (isIdentified && !entity[key])) throw ServerNotReachableException.create();
     const values = { ...unread };
     for (const [name, read] of reads) values[name] = read(entity, entity[key]);
     const record = model.create(values) as BaseModel;

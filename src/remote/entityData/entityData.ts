@@ -6,6 +6,7 @@ import {
   InvalidParameterException,
   ODataBatchException,
   ODataSecurityException,
+  ServerNotReachableException,
 } from "#core/failures/exceptions";
 import { json } from "#core/failures/json";
 import { logger } from "#core/log/logger";
@@ -136,6 +137,9 @@ export class EntityData extends Base {
     for (let start = 0; start === 0 || start < parts.length; start += this.maxQueriesPerBatch) {
       const data = { __batchRequests: parts.slice(start, start + this.maxQueriesPerBatch) };
       const answer = (await sending.exchange({ ...request, data }, true)) as BatchAnswer;
+      // Behind a refusal there may be nothing more.
+      const isWhole = answer.__batchResponses.length >= data.__batchRequests.length || findRefusal(answer);
+      if (!isWhole) throw ServerNotReachableException.create();
       answers.push(...answer.__batchResponses);
     }
     return { __batchResponses: answers };

@@ -31,11 +31,11 @@ export class Sending {
   }
 }
 
-/** Whoever stands between client and server may answer anything, also with success. */
+/** Whoever stands between client and server may answer anything, also with success. Only writes need no word of the server. */
 function read({ responseText, headers }: HttpResponse, method: string, isBatch?: boolean): unknown {
   try {
     const data = isBatch ? readBatch(responseText, headers["content-type"]) : readData(responseText);
-    if (data !== undefined || method !== methods.read) return data;
+    if (data === undefined ? method !== methods.read : Object.keys(Object(data)).length > 0) return data;
   } catch {
     // below
   }

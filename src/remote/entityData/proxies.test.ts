@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { isWebUrl } from "#core/addresses/serverAddress";
-import { Exception } from "#core/failures/exceptions";
+import { Exception, ServerNotReachableException } from "#core/failures/exceptions";
 import { ApplicationMode, DataValueType, Proxies } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter, type FilterConfig } from "#data/filters/filter";
@@ -14,6 +14,7 @@ import { fileTransfer } from "#device/transfer/fileTransfer";
 import { DataServiceProxy } from "#remote/dataService/dataServiceProxy";
 import { NativeDataService } from "#remote/dataService/nativeDataService";
 import { promised } from "#toolkit/answer";
+import { classNameOf } from "#toolkit/classes/registry";
 import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { environment, replaceEnvironment } from "#toolkit/environment";
 import { isDate } from "#toolkit/objects";
@@ -241,6 +242,64 @@ test.each([
     expect([await saveImage(read), ...sent()]).toEqual([undefined, sketch]);
   },
 );
+
+describe("an answer that lacks what was asked for is none", () => {
+  const { Online } = ApplicationMode;
+  const known = { Id: id(1), Name: "Ann" };
+  const part = (d: unknown) =>
+    `--b\r\nContent-Type: application/http\r\n\r\nHTTP/1.1 200 OK\r\n\r\n${JSON.stringify({ d })}\r\n`;
+  const batch = (...parts: unknown[]) => `${parts.map(part).join("")}--b--`;
+  const [list, none] = [{ results: [known] }, { results: [] }];
+  const [rows, noRows] = [{ rows: [known] }, { rows: [] }];
+
+  const readRecord = (queryConfig: QueryConfig) =>
+    new Promise((success, fail) =>
+      (client.models as Models).Contact.load(id(1), {
+        ...{ queryConfig, success },
+        failure: (_record, operation) => fail(operation.getError()),
+      }),
+    );
+  const reads = {
+    "a list": () => dataUtils.load({ modelName: "Contact", columns: ["Name"] }),
+    "a record": () => readRecord(QueryConfig.create({ modelName: "Contact", columns: ["Name"] })),
+    "a record with details": () => readRecord(withDetails(["Name"])),
+    "two models": () => {
+      const names = ["Contact", "Account"] as const;
+      const queryConfigs = names.map((modelName) => QueryConfig.create({ modelName, columns: ["Name"] }));
+      const models = names.map((name) => (client.models as Models)[name]);
+      return promised((answers) => ModelCollection.load({ models, queryConfigs, ...answers }));
+    },
+  };
+
+  test.each<[mode: string, read: keyof typeof reads, whole: unknown[], wrong: unknown[]]>([
+    [Online, "a list", [{ d: list }, { d: none }], [{ d: { results: null } }, { d: {} }, { d: null }]],
+    [Online, "a list", [], [{ d: { results: [known, { Name: "Ben" }] } }, { d: { results: [null] } }]],
+    [Online, "a record", [{ d: known }], [{ d: { Name: "Ann" } }, { d: {} }, { d: { results: null } }]],
+    [Online, "a record with details", [batch(known, none)], [batch(known, {}), batch(known), batch({}, none)]],
+    [Online, "two models", [batch(list, none)], [batch(list, null), batch(list)]],
+    [Proxies.DataService, "a list", [rows, noRows], [{}, { rows: null }, { rows: [known, { Name: "Ben" }] }]],
+    [
+      Proxies.DataService,
+      "a record with details",
+      [{ queryResults: [rows, noRows] }],
+      [{ queryResults: [] }, { queryResults: [rows] }, { queryResults: [rows, {}] }],
+    ],
+    [Proxies.DataService, "two models", [{ queryResults: [rows, noRows] }], [{ queryResults: [rows] }]],
+  ])("in the mode %s, for %s", async (mode, read, whole, wrong) => {
+    workIn(mode);
+    const headers = { "content-type": "multipart/mixed; boundary=b" };
+    const outcomes: string[] = [];
+    for (const body of [...whole, ...wrong]) {
+      const path = mode === Online ? "EntityData" : "SyncReply";
+      client.server.server.controls.rule({ match: { path }, do: { status: 200, headers, body } });
+      outcomes.push(await reads[read]().then(() => "whole", classNameOf));
+    }
+    expect(outcomes).toEqual([
+      ...whole.map(() => "whole"),
+      ...wrong.map(() => classNameOf(ServerNotReachableException)),
+    ]);
+  });
+});
 
 test("a script may change what the data service is told to write, with details or without", async () => {
   workIn(Proxies.DataService);

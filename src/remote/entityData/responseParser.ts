@@ -1,3 +1,4 @@
+import { ServerNotReachableException } from "#core/failures/exceptions";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { proxyUtils } from "#data/proxies/proxyUtils";
@@ -48,7 +49,6 @@ export const responseParser = {
     const record = this.convertDataToRecord(main as Entity, queryConfig);
     const associations = associationsOf(classOf(queryConfig.modelName).getAssociations(), queryConfig);
     for (const [place, { association, queryConfig }] of associations.entries()) {
-      if (!details[place]) continue;
       const store = record.getAssociationStore(association.getName());
       store.suspendEvents();
       store.add(this.parseRecords(details[place] as Entity, queryConfig));
@@ -81,8 +81,12 @@ export const responseParser = {
     return (parts[0] as { __changeResponses?: PartAnswer[] } | undefined)?.__changeResponses as PartAnswer[];
   },
 
-  parseRecords: (answer: Entity, queryConfig: QueryConfig): BaseModel[] =>
-    (resultsOf(answer) ?? []).map(entityReader(queryConfig)),
+  /** An answer without a list doesn't say that there are no records. */
+  parseRecords(answer: Entity | undefined, queryConfig: QueryConfig): BaseModel[] {
+    const entities = resultsOf(answer);
+    if (!entities) throw ServerNotReachableException.create();
+    return entities.map(entityReader(queryConfig));
+  },
 
   convertDataToRecord: (entity: Entity, queryConfig: QueryConfig): BaseModel => entityReader(queryConfig)(entity),
 };

@@ -1,5 +1,6 @@
 import { isEmptyByColumnType } from "#core/dates/calendar";
-import { type DatePeriodCode, getDateByPeriod } from "#core/dates/datePeriods";
+import { DatePeriod } from "#core/dates/datePeriod";
+import type { DatePeriodCode } from "#core/dates/datePeriods";
 import { type TextKey, text } from "#core/texts/texts";
 import { parseByColumnType } from "#core/values/numbers";
 import { type ColumnType, ColumnTypes } from "#core/vocabulary/enums";
@@ -139,7 +140,7 @@ export class FilterDateTimeValuePicker extends RangePicker {
 
   /** From the beginning of its first day to the end of its last. */
   private choosePeriod(period: DatePeriodCode): void {
-    const days = getDateByPeriod(period);
+    const days = DatePeriod.getDateByPeriod(period);
     if (!days) return;
     const min = new Date(new Date(days.start).setHours(0, 0, 0, 0));
     const max = new Date(new Date(days.due).setHours(23, 59, 59, 999));

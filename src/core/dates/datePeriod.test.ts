@@ -1,8 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { root } from "#toolkit/classes/registry";
 import { TestClock } from "../../../tests/clock";
+import { add } from "./calendar";
 import { DatePeriod } from "./datePeriod";
-import { DatePeriods, getDateByPeriod, getMonthByOffset, getWeekByOffset } from "./datePeriods";
+import { DatePeriods } from "./datePeriods";
+
+const { getDateByPeriod, getMonthByOffset, getWeekByOffset } = DatePeriod;
 
 const days = (range: { start: Date | null; due: Date | null } | undefined) =>
   [range?.start, range?.due].map((date) => date && `${date.getDate()}.${date.getMonth() + 1}.${date.getFullYear()}`);
@@ -19,6 +22,18 @@ test("weeks begin on Monday, months have all their days", () => {
   expect(periods.slice(6)).toEqual(["1.12.2025", "1.1.2026", "1.2.2026"]);
   expect(getDateByPeriod(9)).toBeUndefined();
   expect([root.DatePeriods, root.CalendarPeriod]).toEqual([DatePeriods, DatePeriods]);
+  giveBack();
+});
+
+test("where a script lets weeks begin on Sunday, named periods do", () => {
+  const giveBack = new TestClock().install();
+  const replaced = vi.spyOn(DatePeriod, "getWeekByOffset").mockImplementation((date, offset) => {
+    const { start, due } = getWeekByOffset(add(date, "day", 1), offset);
+    return { start: add(start, "day", -1), due: add(due, "day", -1) };
+  });
+  expect(days(getDateByPeriod(DatePeriods.CurrentWeek))).toEqual(["11.1.2026", "17.1.2026"]);
+  expect(days(DatePeriod.create({ period: DatePeriods.NextWeek }).getDate())).toEqual(["18.1.2026", "24.1.2026"]);
+  replaced.mockRestore();
   giveBack();
 });
 

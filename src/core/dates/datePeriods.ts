@@ -1,7 +1,4 @@
 import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
-import { environment } from "#toolkit/environment";
-import { fromWallClock, toWallClock } from "#toolkit/wallClock";
-import { add } from "./calendar";
 
 /** Days, weeks and months next to the present ones. */
 export const DatePeriods = enumeration(["Quovane.DatePeriods", "Quovane.CalendarPeriod"], {
@@ -21,30 +18,4 @@ export type DatePeriodCode = OneOf<typeof DatePeriods>;
 export interface DateRange {
   start: Date;
   due: Date;
-}
-
-export function getDayByOffset(date: Date, offset: number): DateRange {
-  return { start: add(date, "day", offset), due: add(date, "day", offset) };
-}
-
-/** A week from Monday to Sunday. */
-export function getWeekByOffset(date: Date, offset: number): DateRange {
-  const monday = 7 * offset - ((date.getDay() + 6) % 7);
-  return { start: add(date, "day", monday), due: add(date, "day", monday + 6) };
-}
-
-export function getMonthByOffset(date: Date, offset: number): DateRange {
-  const [first, last] = [toWallClock(date), toWallClock(date)];
-  first.setUTCMonth(first.getUTCMonth() + offset, 1);
-  last.setUTCMonth(last.getUTCMonth() + offset + 1, 0);
-  return { start: fromWallClock(first), due: fromWallClock(last) };
-}
-
-const ranges = [getDayByOffset, getWeekByOffset, getMonthByOffset];
-
-/** The range of a named period from now. */
-export function getDateByPeriod(period: unknown): DateRange | undefined {
-  if (!Object.values(DatePeriods).includes(period as DatePeriodCode)) return undefined;
-  const code = period as DatePeriodCode;
-  return ranges[Math.floor(code / 3)]?.(new Date(environment.now()), (code % 3) - 1);
 }

@@ -85,8 +85,13 @@ export class AppSyncHelper extends Base {
     return stepText(itemName, syncStep);
   }
 
-  getItemProgressMessage(...args: Parameters<typeof itemText>): string {
-    return itemText(...args);
+  getItemProgressMessage(
+    item: StepProgress,
+    itemName: string,
+    total: number | null | undefined,
+    syncStep: SyncStep | null | undefined,
+  ): string {
+    return itemText(this.getSyncStepMessage(itemName, syncStep), item, total, syncStep);
   }
 
   getProgressMessage(given: StepProgress): string {

@@ -299,4 +299,6 @@ test("progress texts count what is known, and name a file's record", () => {
   expect(helper.getProgressMessage({ syncStep: ImportData, items })).toBe(
     "Importing data (A)<br>1 records<br>Importing data (B)<br><br>",
   );
+  helper.getSyncStepMessage = (itemName) => `Bringing ${itemName}`;
+  expect(read(ImportData, 2, {})).toBe("Bringing Contact<br>0 from 2");
 });

@@ -49,13 +49,13 @@ export function stepText(itemName: string, step: SyncStep | null | undefined): s
   return text(keyOf(running, step), itemName);
 }
 
+/** What a step has done of one item, below the step's own text. */
 export function itemText(
+  title: string,
   { itemsSynchronized, additionalInfo }: StepProgress,
-  itemName: string,
   total: number | null | undefined,
   step: SyncStep | null | undefined,
 ): string {
-  const title = stepText(itemName, step);
   if (step === SyncSteps.BatchExportData) return title;
   const done = itemsSynchronized ?? 0;
   let count = "";

@@ -180,7 +180,7 @@ export class AppSyncModule extends withSteps(steps) {
 
   /** Ends the run with a failure. */
   static handleException(exception: unknown): void {
-    void this.latestSync?.fail(exception);
+    void this.latestSync?.endByFailure(exception);
   }
 
   static callPrepareSynchronizationStep(syncStep: number): void {

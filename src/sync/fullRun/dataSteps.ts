@@ -21,7 +21,7 @@ export const dataSteps = {
     const isOnline = applicationUtils.isOnlineMode() && !featureUtils.isHybridMode();
     if (isOnline && !(await isAnythingWaiting()) && !(await ErrorLogManager.hasLogs())) return;
     const syncStep = SyncSteps.ExportData;
-    sync.tell("prepareSynchronizationStep", { syncStep });
+    sync.module.callPrepareSynchronizationStep(syncStep);
     const config: ExportConfig = {
       appMetadata: sync.appSyncConfig?.appMetadata as ExportConfig["appMetadata"],
       areMergesRead: sync.mergesReadOn !== null,
@@ -36,7 +36,7 @@ export const dataSteps = {
       const refused = await sync.perform<ExportFailure[] | undefined>(DataExportSyncModule, config);
       if (refused?.length) sync.hasExportExceptions = true;
     }
-    sync.tell("synchronizationStepCompleted", { syncStep });
+    sync.module.callSynchronizationStepCompleted(syncStep);
   },
 
   async syncImportData(sync: FullRun): Promise<void> {
@@ -46,22 +46,22 @@ export const dataSteps = {
   },
 
   async syncMergeData(sync: FullRun): Promise<void> {
-    const modelNames = sync.choices.getModelsToMerge();
+    const modelNames = sync.module.getModelsToMerge();
     if (modelNames.length === 0) return;
     const syncStep = SyncSteps.MergeData;
-    sync.tell("prepareSynchronizationStep", { syncStep });
-    const { useSkipToken, modelDataImportLimit } = sync.choices.prepareImportSyncOptions();
+    sync.module.callPrepareSynchronizationStep(syncStep);
+    const { useSkipToken, modelDataImportLimit } = sync.module.prepareImportSyncOptions();
     const config: DataMergeConfig = { modelNames, useSkipToken, modelDataImportLimit };
     await sync.perform(DataMergeSyncModule, config);
-    sync.tell("synchronizationStepCompleted", { syncStep });
+    sync.module.callSynchronizationStepCompleted(syncStep);
   },
 
   eraseDuplicates: eraseMerged,
 
   async loadHybridModeModels(sync: FullRun): Promise<void> {
-    const modelNames = sync.choices.getHybridImportModels();
+    const modelNames = sync.module.getHybridImportModels();
     if (modelNames.length === 0) return;
-    const specifiedFilters = sync.choices.getRequiredDataFilters(modelNames);
+    const specifiedFilters = sync.module.getRequiredDataFilters(modelNames);
     const config = { modelNames, specifiedFilters, ignoreModelLastSyncDate: false };
     // The native side knows the filters by itself.
     const ofNative = { includeRequiredDataFilter: true, includeExpandLookups: true };
@@ -75,9 +75,9 @@ async function importData(
   given: DataImportConfig,
   ofNative: NativeImport = {},
 ): Promise<ImportResult> {
-  sync.tell("prepareSynchronizationStep", { syncStep });
+  sync.module.callPrepareSynchronizationStep(syncStep);
   const config = {
-    ...sync.choices.prepareImportSyncOptions(),
+    ...sync.module.prepareImportSyncOptions(),
     synchronizationBegin: sync.teller("synchronizationBegin", syncStep),
     itemSynchronized: sync.teller("itemSynchronized", syncStep),
     ...given,
@@ -87,6 +87,6 @@ async function importData(
         NativeSynchronization.import({ ...config, ...ofNative, ...answers } as NativeImport),
       )
     : await sync.perform<ImportResult>(DataImportSyncModule, config as DataImportConfig);
-  sync.tell("synchronizationStepCompleted", { syncStep });
+  sync.module.callSynchronizationStepCompleted(syncStep);
   return result as ImportResult;
 }

@@ -63,6 +63,13 @@ type Event = {
   [K in keyof FullRunConfig]-?: FullRunConfig[K] extends Tell | undefined ? K : never;
 }[keyof FullRunConfig];
 
+/** The module of the full run, as its steps need it: scripts may have replaced each operation. */
+export type FullRunModule = typeof Choices & {
+  handleException(exception: unknown): void;
+  callPrepareSynchronizationStep(syncStep: number): void;
+  callSynchronizationStepCompleted(syncStep: number): void;
+};
+
 /** What does a part of a run. */
 export interface RunPart {
   synchronize(config: SyncConfig): void;
@@ -88,7 +95,7 @@ export class FullRun {
   constructor(
     readonly run: SyncRun<FullRunConfig>,
     public appSyncConfig: AppSyncConfig | null,
-    readonly choices: typeof Choices,
+    readonly module: FullRunModule,
   ) {
     this.syncOptions = run.config.syncOptions ?? {};
     this.availableSyncSteps = this.syncOptions.syncSteps ?? Object.values(SyncSteps);
@@ -122,13 +129,21 @@ export class FullRun {
     });
   }
 
-  /** Ends the run with the failure of a step. The user finds it in the error log, unless it is of a kind that tells nothing. */
+  /** Has the module end the run with the failure of a step, and waits until it has. */
   async fail(error: unknown): Promise<void> {
+    if (this.module.latestSync !== this) return this.endByFailure(error);
+    this.module.handleException(error);
+    await this.run.ending();
+  }
+
+  /** Ends the run with the failure of a step. The user finds it in the error log, unless it is of a kind that tells nothing. */
+  async endByFailure(error: unknown): Promise<void> {
     const exception = getActualException(SyncException.create({ innerException: toException(error) }));
     try {
       await promised<void>((answers) => ErrorLogManager.writeErrorLog({ exception, ...answers }));
     } catch (failure) {
-      if (!isSilence(failure)) this.run.fail(failure);
+      if (isSilence(failure)) this.run.cancel();
+      else this.run.fail(failure);
       return;
     }
     this.run.fail(exception);

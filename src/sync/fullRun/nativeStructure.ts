@@ -55,7 +55,7 @@ export async function syncMetadataNatively(sync: FullRun, shouldUpdateApplicatio
   const { Structure: syncStep } = SyncSteps;
   sync.tell("synchronizationBegin", { syncStep });
   const isChanged = await NativeSynchronization.syncMetadata(shouldUpdateApplicationStructure);
-  sync.tell("synchronizationStepCompleted", { syncStep });
+  sync.module.callSynchronizationStepCompleted(syncStep);
   if (!isChanged) return false;
   forgetCurrentModels();
   const row = await promised<SettingsRecord | null>((answers) => mobileSettingsManager.load(answers));

@@ -121,6 +121,35 @@ test("a handler that the configuration sets during a run knows its options", asy
   expect([AppSyncModule.getHandler(), handler.syncOptions]).toEqual([handler, options]);
 });
 
+test("what a script puts in the place of the run's own operations is called", async () => {
+  const names = [
+    ...(["callPrepareSynchronizationStep", "callSynchronizationStepCompleted"] as const),
+    ...(["handleException", "callFailure", "callStopSync"] as const),
+  ];
+  const called: unknown[][] = [];
+  for (const name of names) {
+    const own = AppSyncModule[name].bind(AppSyncModule) as (given?: unknown) => void;
+    vi.spyOn(AppSyncModule, name).mockImplementation((given?: unknown) => {
+      called.push([name, given]);
+      own(given);
+    });
+  }
+  vi.mocked(AppSyncModule.syncMergeData).mockRestore();
+  vi.spyOn(AppSyncModule, "getModelsToMerge").mockReturnValue(["Contact"]);
+  const merge = vi.spyOn(DataMergeSyncModule, "synchronize");
+  const exception = Exception.create();
+  for (const end of ["success", "stopSync", "failure"] as const) {
+    merge.mockImplementation((config) => config[end]?.(exception));
+    await synchronize();
+  }
+  const begun = ["callPrepareSynchronizationStep", MergeData];
+  expect(called).toEqual([
+    ...[begun, ["callSynchronizationStepCompleted", MergeData]],
+    ...[begun, ["callStopSync", undefined]],
+    ...[begun, ["handleException", exception], ["callFailure", heard.at(-1)?.[1]]],
+  ]);
+});
+
 test("a second run is refused at once, and the first one goes on", async () => {
   let goOn = () => {};
   vi.spyOn(AppSyncModule, "loadAppStructure").mockImplementation((next) => {

@@ -53,8 +53,9 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 async function doStep(name: "syncStructure" | "syncFeatures", config: SyncConfig = {}): Promise<FullRun> {
-  const sync = new FullRun(new SyncRun(config, () => true), null, AppSyncModule);
-  AppSyncModule.latestSync = sync;
+  const run = new SyncRun(config, AppSyncModule);
+  const sync = new FullRun(run, null, AppSyncModule);
+  Object.assign(AppSyncModule, { latestRun: run, latestSync: sync });
   await promised<void>(({ success, cancelled }) => AppSyncModule[name](success, cancelled));
   return sync;
 }

@@ -55,7 +55,7 @@ export const structureSteps = {
 
   async syncStructure(sync: FullRun): Promise<void> {
     const isNative = featureUtils.useNativeMetadataSync() || featureUtils.useNativeFullSynchronization();
-    if (!sync.choices.shouldSyncStructure()) await readStructure(sync);
+    if (!sync.module.shouldSyncStructure()) await readStructure(sync);
     else if (isNative) await syncStructureNatively(sync);
     else {
       await describeNativeRevision(sync);
@@ -109,7 +109,7 @@ async function downloadStructure(sync: FullRun): Promise<void> {
   // The database may have come with it.
   const { userId } = currentUserInfo;
   if (sync.appSyncConfig.isFirstSync && userId) await rememberUser(userId);
-  sync.tell("synchronizationStepCompleted", { syncStep: SyncSteps.Structure });
+  sync.module.callSynchronizationStepCompleted(SyncSteps.Structure);
 }
 
 /** What scripts have made, scripts bring up to date once more: then the native side can go on from there. */

@@ -42,7 +42,7 @@ export class BaseSyncModule extends Base {
   }
 
   static synchronize(config: SyncConfig): void {
-    const run: SyncRun = new SyncRun(config, () => this.latestRun === run);
+    const run = new SyncRun(config, this);
     this.latestRun = run;
     this.doSynchronize(config, run);
   }
@@ -60,19 +60,21 @@ export class BaseSyncModule extends Base {
   /** Does a step of the latest run, unless that is to stop. */
   static performSyncStep(step: (...args: unknown[]) => void, args: readonly unknown[] = []): void {
     const run = this.latestRun;
+    if (!run?.isRunning) return;
     run
-      ?.proceed()
-      .then(() => step.apply(this, [...args]))
+      .isToStop()
+      .then((isToStop) => (isToStop ? run.stop() : step.apply(this, [...args])))
       .catch((error) => {
         if (!isSilence(error)) run.fail(error);
       });
   }
 
+  /** Ends the latest run with a failure. */
   static callFailure(exception: unknown): void {
-    this.latestRun?.fail(exception);
+    this.latestRun?.endByFailure(exception);
   }
 
   static callStopSync(): void {
-    this.latestRun?.stop();
+    this.latestRun?.endByStop();
   }
 }

@@ -98,6 +98,25 @@ test("a module that a script has defined ends its runs by itself", async () => {
   expect(ends).toEqual([["own", false]]);
 });
 
+test("each module asks for its steps by name, so that a script may stand before them", async () => {
+  const { performSyncStep } = BaseSyncModule;
+  let isOpen = true;
+  vi.spyOn(BaseSyncModule, "performSyncStep").mockImplementation(function (this: typeof BaseSyncModule, ...given) {
+    if (isOpen) performSyncStep.apply(this, given);
+    else this.callStopSync();
+  });
+  start("whole");
+  await step(3);
+  start("stopped");
+  await step();
+  isOpen = false;
+  await step(2);
+  expect(ends).toEqual([
+    ["whole", "success", 3],
+    ["stopped", "stop"],
+  ]);
+});
+
 test("a run that another overtakes stops, and takes nothing from that one", async () => {
   start("first");
   await step();

@@ -21,23 +21,48 @@ export interface SyncConfig {
   scope?: unknown;
 }
 
+/** What a run asks of its module: scripts may have replaced each of these, and they act on the latest run. */
+export interface RunModule {
+  readonly latestRun: SyncRun | null;
+  performSyncStep(step: () => void): void;
+  callFailure(exception: unknown): void;
+  callStopSync(): void;
+}
+
 /**
  * One synchronization by one module, from its start to its only end. What a module has to keep meanwhile belongs to an object
  * of the run, not to the module: a stopped run may still be ending when the next one starts.
  */
 export class SyncRun<Config extends SyncConfig = SyncConfig> {
   readonly runType: RunType;
-  isRunning = true;
   hasErrors = false;
   /** Somebody wants the run to stop. */
   isStopped = false;
+  private hasEnded = false;
+  /** Told of the run's end. */
+  private readonly waiting = new Set<() => void>();
 
   constructor(
     readonly config: Config,
-    /** Whether no later run of the module has begun. */
-    private readonly isLatest: () => boolean,
+    private readonly module: RunModule,
   ) {
     this.runType = typeof config.runType === "number" ? (config.runType as RunType) : RunTypes.Default;
+  }
+
+  get isRunning(): boolean {
+    return !this.hasEnded;
+  }
+
+  set isRunning(isRunning: boolean) {
+    this.hasEnded = !isRunning;
+    if (isRunning) return;
+    for (const tell of this.waiting) tell();
+    this.waiting.clear();
+  }
+
+  /** Whether no later run of the module has begun. */
+  private isLatest(): boolean {
+    return (this.module.latestRun as unknown) === this;
   }
 
   /** Whether what comes in for the run still matters. */
@@ -50,20 +75,32 @@ export class SyncRun<Config extends SyncConfig = SyncConfig> {
     try {
       this.succeed(...(await work()));
     } catch (error) {
-      if (isSilence(error)) this.end(this.config.cancelled);
+      if (isSilence(error)) this.cancel();
       else this.fail(error);
     }
   }
 
-  /** Stands before every step: ends the run, and the work that waits for the step, when the run is to stop. */
-  async proceed(): Promise<void> {
-    if (!this.isRunning) endSilently();
-    if (!(await this.isToStop())) return;
-    this.stop();
-    endSilently();
+  /** Resolves when the run has ended, however it does. */
+  async ending(): Promise<void> {
+    if (this.isRunning) await new Promise<void>((tell) => this.waiting.add(tell));
   }
 
-  private async isToStop(): Promise<boolean> {
+  /** Stands before every step: ends the run, and the work that waits for the step, when the run is to stop. */
+  async proceed(): Promise<void> {
+    if (!this.isLatest()) this.stop();
+    if (!this.isRunning) endSilently();
+    const goesOn = await new Promise<boolean>((tell) => {
+      const end = () => tell(false);
+      this.waiting.add(end);
+      this.module.performSyncStep(() => {
+        this.waiting.delete(end);
+        tell(true);
+      });
+    });
+    if (!goesOn) endSilently();
+  }
+
+  async isToStop(): Promise<boolean> {
     if (!this.isLatest()) return true;
     switch (this.runType) {
       case RunTypes.Background:
@@ -79,14 +116,29 @@ export class SyncRun<Config extends SyncConfig = SyncConfig> {
     this.end(this.config.success, results);
   }
 
+  /** Has the module end the run. */
   fail(error: unknown): void {
+    if (this.isLatest()) this.module.callFailure(error);
+    else this.endByFailure(error);
+  }
+
+  stop(): void {
+    if (this.isLatest()) this.module.callStopSync();
+    else this.endByStop();
+  }
+
+  cancel(): void {
+    this.end(this.config.cancelled);
+  }
+
+  endByFailure(error: unknown): void {
     this.releasePages();
     if (!this.isRunning) return;
     this.hasErrors = true;
     this.end(this.config.failure, [toException(error)]);
   }
 
-  stop(): void {
+  endByStop(): void {
     this.releasePages();
     this.end(this.config.stopSync);
   }

@@ -1,3 +1,4 @@
+import type { List } from "#controls/list/list";
 import type { BaseModel } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { published } from "#toolkit/classes/publish";
@@ -7,9 +8,17 @@ import type { Grid } from "./listPageView";
 /** A list in whose rows some columns can be changed. Each change is saved at once, by itself. */
 @published("Quovane.controller.BaseEditGridPage")
 export class EditListPage extends ListPage {
+  /** What heads the rows, as it was configured or is usual. */
+  private ownTitle: string | null = null;
+
   override initializeGrid(grid: Grid): void {
     super.initializeGrid(grid);
+    this.ownTitle = (grid as List).title ?? null;
     grid.on("itemvaluechange", "onItemValueChange", this);
+  }
+
+  override getGridTitle(): string | null {
+    return super.getGridTitle() ?? this.ownTitle;
   }
 
   /** The record has the new value already. */

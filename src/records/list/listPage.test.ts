@@ -11,6 +11,7 @@ import { pageHistory } from "#pages/navigation/pageHistory";
 import type { PageSettings } from "#pages/pageSettings";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
+import { modelCache } from "#sync/caches/modelCache";
 import { define, override } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
 import { createByName, root } from "#toolkit/classes/registry";
@@ -303,6 +304,19 @@ test("a value that was changed in a row is saved by itself", async () => {
   call.fail(ServerException.create({ message: "closed" }));
   await expect.poll(() => steps).toEqual(["error closed"]);
   expect(record.get("Name")).toBe("Changed");
+});
+
+test("rows that can be changed keep their heading, except while they are those that were opened lately", () => {
+  const page = EditListPage.create();
+  page.initializeGrid(Object.assign(View.create().grid, { title: "Number" }) as never);
+  const isKept = vi.spyOn(page, "getUseCache").mockReturnValue(true);
+  vi.spyOn(page, "getDataCacheManager").mockReturnValue({} as never);
+  const isRecent = vi.spyOn(modelCache, "isRecentManager").mockReturnValue(true);
+  const titles = [page.getGridTitle()];
+  isKept.mockReturnValue(false);
+  titles.push(page.getGridTitle());
+  isRecent.mockRestore();
+  expect(titles).toEqual(["Recently viewed", "Number"]);
 });
 
 describe("rows", () => {

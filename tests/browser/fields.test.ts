@@ -26,6 +26,23 @@ async function show(xclass: string, config: object = {}) {
 }
 const run = (script: string): Promise<any> => page.evaluate(script);
 const leave = () => page.locator("body > input").focus();
+/** Copies a text, and pastes it at the beginning of a text field. */
+async function paste(text: string): Promise<void> {
+  await page.evaluate((text) => {
+    const { field } = globalThis as Script;
+    const source = document.createElement("textarea");
+    document.body.append(source);
+    source.value = text;
+    source.select();
+    document.execCommand("copy");
+    source.remove();
+    field.focus();
+  }, text);
+  // By then the field has put the caret where it wants it.
+  await page.evaluate(() => new Promise((done) => setTimeout(done)));
+  await run("field.inputElement.setSelectionRange(0, 0)");
+  await page.keyboard.press("Control+V");
+}
 
 describe("a text field", () => {
   test("raises its change within setValue, and for typed text when it is left or Enter is pressed", async () => {
@@ -134,7 +151,7 @@ describe("a text field", () => {
   test("without line breaks shows a long one to its end, and Enter leaves it", async () => {
     const input = await show("Quovane.controls.TextLine", { value: "ann@home.example" });
     const { height } = (await input.boundingBox()) ?? { height: 0 };
-    await input.fill(`ann@${"home.".repeat(12)}\nexample`);
+    await input.fill(`ann@${"home.".repeat(12)}example`);
     await page.keyboard.press("Enter");
     expect([await input.inputValue(), await run("document.activeElement === document.body")]).toEqual([
       `ann@${"home.".repeat(12)}example`,
@@ -142,6 +159,26 @@ describe("a text field", () => {
     ]);
     expect((await input.boundingBox())?.height).toBeGreaterThan(height);
     expect(await input.evaluate((area) => area.scrollHeight - area.clientHeight)).toBe(0);
+  });
+
+  test("without line breaks keeps those that it was given, and turns pasted ones into blanks", async () => {
+    const input = await show("Quovane.controls.TextLine", { value: "Kaiserstraße 14\n76133 Karlsruhe" });
+    await input.focus();
+    await page.keyboard.type("!");
+    await leave();
+    expect(await run("changes.at(-1)[0]")).toBe("Kaiserstraße 14\n76133 Karlsruhe!");
+    await input.fill("");
+    await paste("Kaiserstraße 14\r\n76133 Karlsruhe\n");
+    expect(await input.inputValue()).toBe("Kaiserstraße 14 76133 Karlsruhe");
+    await paste("Nordwind\n");
+    expect(await input.inputValue()).toBe("Nordwind Kaiserstraße 14 76133 Karlsruhe");
+  });
+
+  test("is left by Tab though its clear icon shows", async () => {
+    const input = await show("Quovane.field.Text", { value: "text" });
+    await input.focus();
+    await page.keyboard.press("Tab");
+    expect(await run("document.activeElement === document.body.lastElementChild")).toBe(true);
   });
 
   test("that has more than one line from the start is measured once for each text", async () => {
@@ -290,6 +327,33 @@ describe("a number field", () => {
     await run("void field.setReadOnly(true)");
     await input.focus();
     expect(await input.inputValue()).toBe("0");
+  });
+
+  test("takes the first digit when it is reached again after Shift and Tab", async () => {
+    const input = await show("Quovane.controls.IntegerField", { value: 5 });
+    await run("void document.body.prepend(document.createElement('input'))");
+    await input.focus();
+    await page.keyboard.press("Shift+Tab");
+    await page.keyboard.press("Tab");
+    await input.selectText();
+    await page.keyboard.type("75");
+    expect(await input.inputValue()).toBe("75");
+  });
+
+  test.each([
+    [",", "12,50", 12.5],
+    [",", "1.234,50", 1234.5],
+    [",", "12.5", 12.5],
+    [".", "1.5", 1.5],
+  ])("reads the user's own separator %j in %j", async (separator, text, value) => {
+    const input = await show("Quovane.controls.FloatField");
+    await run(`Quovane.LocalizableStrings["Sys.Number.DecimalSeparator"] = "${separator}"`);
+    await input.focus();
+    // Longer ones come at once, as pasted texts do.
+    if (text.length <= 5) await page.keyboard.type(text);
+    else await page.keyboard.insertText(text);
+    await leave();
+    expect(await run("field.getValue()")).toBe(value);
   });
 
   test("says so whenever its text is no number, until there is one", async () => {

@@ -1,4 +1,4 @@
-import { text } from "#core/texts/texts";
+import { findText, text } from "#core/texts/texts";
 import { KeyCodes } from "#core/vocabulary/enums";
 import type { Component } from "#screen/component";
 import { TextField } from "#screen/fields/textField";
@@ -138,6 +138,11 @@ export class NumberField extends options(TextField, {
     this.checkInput();
   }
 
+  override onBlur(event: FocusEvent): void {
+    this.isNextKeyRefused = false;
+    super.onBlur(event);
+  }
+
   protected override moveCaretToEnd(): void {}
 }
 
@@ -162,6 +167,12 @@ export class FloatField extends options(NumberField, { stepValue: "any" as Limit
 
   protected override acceptsKey(keyCode: number): boolean {
     return super.acceptsKey(keyCode) || keyCode === KeyCodes.Comma || keyCode === KeyCodes.Period;
+  }
+
+  /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
+  protected override suitText(text: string): string {
+    const isWithComma = text.includes(",") && findText("Sys.Number.DecimalSeparator") === ",";
+    return isWithComma ? text.replaceAll(".", "").replace(",", ".") : text;
   }
 }
 

@@ -47,10 +47,17 @@ export class TextLine extends options(TextArea, {
     super.onKeyDown(event);
   }
 
-  /** Pasted text may have lines. */
-  override onInput(event: InputEvent): void {
-    const { textArea } = this;
-    if (textArea && /[\r\n]/.test(textArea.value)) textArea.value = textArea.value.replace(/[\r\n]+/g, "");
-    super.onInput(event);
+  /** Some soft keyboards break the line without telling the key. */
+  override onBeforeInput(event: InputEvent): void {
+    if (event.inputType === "insertLineBreak") event.preventDefault();
+    else super.onBeforeInput(event);
+  }
+
+  /** Between the lines of a pasted text is a blank. Those that the record brings stay as they are. */
+  protected override suitText(text: string): string {
+    const { selectionStart = 0, selectionEnd = 0, value = "" } = this.textArea ?? {};
+    const beginning = selectionStart === 0 ? text.replace(/^[\r\n]+/, "") : text;
+    const line = selectionEnd === value.length ? beginning.replace(/[\r\n]+$/, "") : beginning;
+    return line.replace(/[\r\n]+/g, " ");
   }
 }

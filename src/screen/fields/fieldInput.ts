@@ -84,6 +84,8 @@ export class FieldInput extends options(Component, {
     if (isVisible && !this.clearElement) {
       this.clearElement = node("button", "x-clear-icon", icon("circle-x"));
       this.clearElement.setAttribute("type", "button");
+      // Keys clear the text by themselves, and Tab leads on: the icon goes as the input is left.
+      this.clearElement.tabIndex = -1;
       this.clearElement.setAttribute("aria-label", text("Sys.Picker.Button.Clear"));
       // The input keeps the focus, and with it the keyboard.
       this.clearElement.addEventListener("mousedown", (event) => event.preventDefault());

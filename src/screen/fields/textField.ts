@@ -67,6 +67,7 @@ export class TextField extends options(Field, {
       });
     hear("keydown", (event: KeyboardEvent) => this.onKeyDown(event));
     hear("keyup", (event: KeyboardEvent) => this.onKeyUp(event));
+    hear("beforeinput", (event: InputEvent) => this.onBeforeInput(event));
     hear("input", (event: InputEvent) => this.onInput(event));
     hear("change", () => this.takeOver());
     hear("focusin", (event: FocusEvent) => this.onFocus(event));
@@ -246,12 +247,30 @@ export class TextField extends options(Field, {
     next.focus();
   }
 
+  /** What a text that is typed or pasted becomes as it goes in. */
+  protected suitText(text: string): string {
+    return text;
+  }
+
+  /** The browser can take back what goes in like this. */
+  onBeforeInput(event: InputEvent): void {
+    const text = event.data ?? "";
+    const suited = this.suitText(text);
+    if (suited === text || !event.cancelable) return;
+    event.preventDefault();
+    document.execCommand("insertText", false, suited);
+    if (event.inputType === "insertFromPaste") this.onPaste(event);
+  }
+
   onInput(event: InputEvent): void {
     this.updateEmptyCls();
     // What was missing is being typed.
     const wasMissing = !this.getIsValid() && textOf(this.readOption("value")) === "";
     if (wasMissing && !this.isEmpty()) this.setIsValid(true);
-    if (event.inputType !== "insertFromPaste") return;
+    if (event.inputType === "insertFromPaste") this.onPaste(event);
+  }
+
+  private onPaste(event: InputEvent): void {
     this.showClearIcon(true);
     this.fire("paste", this, event);
   }

@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 import { field, page, press, run, settle, show, type } from "./shown";
@@ -163,6 +164,31 @@ describe("on a phone", () => {
           ["update", "Contact", "Photo,JobTitle"],
         ],
       ]);
+    });
+
+    test("waits for a number that the browser can't read, on the page and in the row of a detail", async () => {
+      await run(`Quovane.util.openEditPage("Deal", { recordId: "00000008-0000-4000-8000-000000000000" })`);
+      await settle();
+      const message = page.getByText("Invalid value");
+      const confuse = async (input: Locator) => {
+        await input.press("Home");
+        await input.pressSequentially("1-2-");
+      };
+      const amount = field("Amount, £");
+      await type("Probability, %", "75");
+      for (const input of [amount, page.getByLabel("Quantity").last()]) {
+        await confuse(input);
+        await press("Save");
+        await expect.poll(() => input.evaluate((element) => element.getBoundingClientRect().top > 0)).toBe(true);
+        expect([await message.count(), await title(), await isBusy(), await writes()]).toEqual([1, "Deal", false, []]);
+        await input.fill("9");
+      }
+      // What a rule has hidden asks for nothing.
+      await confuse(amount);
+      await press("Save");
+      await run(`Quovane.PageNavigator.getLastPageController().record.changeProperty("Amount", { hidden: true })`);
+      await press("Save");
+      expect([await title(), (await writes()).length]).toEqual(["Contacts, read anew", 1]);
     });
 
     test("is followed by another one of what was typed meanwhile", async () => {

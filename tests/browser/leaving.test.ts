@@ -1,3 +1,4 @@
+import type { Locator } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 import { field, page, press, run, settle, show } from "./shown";
@@ -95,6 +96,33 @@ describe("a preview page", () => {
       "Contacts, read anew",
       [["update", "JobTitle"]],
     ]);
+  });
+
+  test("asks before a number goes that the browser can't read, also that of a detail's new record", async () => {
+    const open = async () => {
+      await run(`Quovane.util.openPreviewPage("Deal", { recordId: "00000008-0000-4000-8000-000000000000" })`);
+      await settle();
+    };
+    const confuse = async (input: Locator) => {
+      await input.press("Home");
+      await input.pressSequentially("1-2-");
+      await back();
+      expect([await isAsked(), await writes()]).toEqual([true, []]);
+    };
+    await open();
+    await run(`Quovane.PageNavigator.getLastPageController().doActionAddEmbeddedDetailRecord({
+      settings: { detailName: "Products" } })`);
+    await settle();
+    await confuse(page.locator(".x-in-place-editor").getByLabel("Quantity"));
+    await press("Yes");
+    await open();
+    const amount = field("Amount, £");
+    await confuse(amount);
+    await press("No");
+    expect(await page.getByText("Invalid value").isVisible()).toBe(true);
+    await amount.fill("9");
+    await back();
+    expect([await isAsked(), await writes()]).toEqual([false, [["update", "Amount"]]]);
   });
 
   test("keeps no detail's record in which nothing was typed, and none that the rules refuse", async () => {

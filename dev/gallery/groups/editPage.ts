@@ -1,5 +1,5 @@
 import { openEditPage, openPage } from "../../../src/core/application/pageOpening";
-import { type CardViewMode, PagePosition } from "../../../src/core/vocabulary/pages";
+import { type CardViewMode, PagePosition, type PageType } from "../../../src/core/vocabulary/pages";
 import type { BaseModel, BaseModelClass } from "../../../src/data/models/baseModel";
 import { modelUtils } from "../../../src/data/models/modelUtils";
 import { BasePage } from "../../../src/pages/base/basePage";
@@ -68,14 +68,19 @@ const classesOf = (page: string) => ({
   viewXClass: `Quovane.view.${page}`,
 });
 
+/** Readies the generated page of a model, as loading its script does. */
+export function cacheModelPage(modelName: string, pageType: PageType): void {
+  environment.runScript(pageCode({ modelName, pageType }));
+  pageCache.addItem(`${modelName}${pageType}`, root.LastLoadedPageData as PageClasses);
+}
+
 export const group: Group = {
   title: "A contact is changed and saved",
   page: () => {
     const page = showMainPage();
     companyRecord("Contact");
     resetCompany();
-    environment.runScript(pageCode({ modelName: "Contact", pageType: "Edit" }));
-    pageCache.addItem("ContactEdit", root.LastLoadedPageData as PageClasses);
+    for (const modelName of ["Contact", "Deal"]) cacheModelPage(modelName, "Edit");
     GalleryCard.Model = modelUtils.getClass("Contact") as BaseModelClass;
     pageCache.addItem("ContactPreview", classesOf("GalleryCard"));
     openPage({ ...classesOf("GalleryDesk"), isStartPage: true, pagePosition: PagePosition.Primary });

@@ -2,6 +2,7 @@ import { findText, text } from "#core/texts/texts";
 import { KeyCodes } from "#core/vocabulary/enums";
 import type { Component } from "#screen/component";
 import { TextField } from "#screen/fields/textField";
+import { isFocusGivenBack } from "#screen/modality";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
@@ -130,10 +131,11 @@ export class NumberField extends options(TextField, {
     super.onKeyDown(event);
   }
 
+  /** Makes room for a number, unless the field only goes on after a message. */
   override onFocus(event: FocusEvent): void {
     super.onFocus(event);
     const value = this.getValue();
-    if (this.readOnly || (value !== null && String(value) !== String(this.defaultValue))) return;
+    if (isFocusGivenBack || this.readOnly || (value !== null && String(value) !== String(this.defaultValue))) return;
     this.showText("");
     this.checkInput();
   }

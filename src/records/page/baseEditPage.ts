@@ -227,6 +227,13 @@ export class BaseEditPage extends options(BaseRecordPage, {
   }
 
   private checkAndSave(previous?: Saving): void {
+    const unreadable = this.unreadableInput.find();
+    if (unreadable) {
+      this.unreadableInput.show(unreadable);
+      this.lastInvalidElement = unreadable.element;
+      this.processRulesAfterSave(false, () => {});
+      return;
+    }
     const saving = this.beginSaving(previous);
     this.executeAllRulesBeforeSave(
       saving.later(() => {
@@ -293,7 +300,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
     const isShown = record === this.record && pageNavigator.isPresent(item);
     if (!isShown || this.useOptimisticEditing() || previous) return false;
     this.currentEditComponent?.blur();
-    if (!record.isDirtyWithAssociations()) return false;
+    if (!record.isDirtyWithAssociations() && !this.unreadableInput.find()) return false;
     pageNavigator.markPreviousPagesAsDirty();
     this.checkAndSave(saving);
     return true;

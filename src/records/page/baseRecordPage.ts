@@ -36,6 +36,7 @@ import { RecordFields } from "./fields";
 import { RecordRules } from "./rules";
 import type { Saving } from "./saving";
 import { RecordSaving } from "./savingOperations";
+import { UnreadableInput } from "./unreadableInput";
 
 /**
  * The controller of a page that shows one record of its model: it reads the record, has the rules run over it, takes over what
@@ -63,6 +64,7 @@ export class BaseRecordPage
   private readonly reads = new Turns(this);
   private readonly bindings = new Turns(this);
   readonly marks = new FieldMarks();
+  readonly unreadableInput = new UnreadableInput();
 
   static override isCacheable(): boolean {
     return true;
@@ -237,6 +239,7 @@ export class BaseRecordPage
     if (this.record && this.record !== record) {
       this.changeListenersOnRecordEvents(this.record, true);
       this.marks.clear(Object.values(panel?.getColumns().primary ?? {}));
+      this.unreadableInput.clear();
     }
     this.createBusinessRulesManager();
     this.record = record;
@@ -269,7 +272,7 @@ export class BaseRecordPage
   holdsInput(): boolean {
     const { record, saving } = this;
     const isOnItsWay = saving?.record === record && ["sent", "ahead"].includes(saving.state) && !record.isAwaited();
-    return record !== null && !isOnItsWay && hasInput(record);
+    return record !== null && ((!isOnItsWay && hasInput(record)) || this.unreadableInput.find() !== null);
   }
 
   /** A page that another one covers goes on: what that one chooses for it is a change like any other. */

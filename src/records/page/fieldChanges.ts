@@ -10,7 +10,6 @@ import type { FieldMarks } from "./fieldMarks";
 
 /** What only some fields have. */
 interface Able {
-  getIsValidInput?(): boolean;
   addFilter?(filter: Filter): void;
   removeFilter?(name: string): void;
 }
@@ -19,11 +18,6 @@ interface Able {
 export function detailRecordOf(field: RecordField): BaseModel | null {
   const panel = controlUtils.getPanelFromField(field) as (RecordPanel & { isEmbeddedDetailItem?: boolean }) | null;
   return panel?.isEmbeddedDetailItem ? panel.record : null;
-}
-
-/** Whether a change of a field is the user's, and one that can be understood. */
-export function isUserChange(field: RecordField & Able): boolean {
-  return !field.changingFromRecord && field.getIsValidInput?.() !== false;
 }
 
 /** Changes a field as a rule wants it. What is only read can be hidden and, if it has something to say, shown. */

@@ -12,7 +12,7 @@ import { recordPage } from "#sdk/recordPage";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
-import { detailRecordOf, isUserChange } from "./fieldChanges";
+import { detailRecordOf } from "./fieldChanges";
 import { setPicture } from "./recordPictures";
 
 /** What records got while no page showed them, by column: its rules still have to run. */
@@ -60,7 +60,7 @@ export class RecordFields extends Base {
   ): void {
     const record = detailRecordOf(field) ?? this.record;
     const { name, displayColumn } = field;
-    if (!record || !name || !isUserChange(field)) return;
+    if (!record || !name || field.changingFromRecord || this.unreadableInput.refuses(field)) return;
     if (name === recordPage.getImageColumn(record.modelName)) {
       noteInput(record, recordPage.getImageConfig(record.modelName)?.column ?? name);
       this.onImageFieldValueChange(value, record);

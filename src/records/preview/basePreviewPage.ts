@@ -294,6 +294,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   async saveInput(): Promise<boolean> {
+    if (this.unreadableInput.find()) return true;
     this.endInPlaceEditing();
     await this.finishChecking();
     if (!this.holdsInput()) return false;

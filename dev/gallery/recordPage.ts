@@ -1,4 +1,5 @@
 import { NavigationPanel } from "../../src/controls/bars/navigationPanel";
+import { NumberField } from "../../src/controls/fields/numberField";
 import type { ColumnSet } from "../../src/controls/record/columnSet";
 import type { EmbeddedDetail } from "../../src/controls/record/embeddedDetail";
 import { fieldIn, type RecordField } from "../../src/controls/record/fields";
@@ -86,11 +87,11 @@ export class PlainRecordPage implements RulesPage {
     return componentRegistry.get(controlUtils.getFieldId(viewId, column, this.mode, id)) as RecordField | undefined;
   }
 
-  /** Fields to be changed in place are there only with a value, and sets with a field. */
+  /** Fields to be changed in place are there only with a value, and sets with a field. The panel sees to numbers. */
   private showFilled(fields: Fields): void {
     if (this.panel instanceof EditPanel) return;
     for (const field of Object.values(fields)) {
-      if (!(field instanceof ViewField) && isEmpty(field.value) === !field.hidden) {
+      if (!(field instanceof ViewField || field instanceof NumberField) && isEmpty(field.value) === !field.hidden) {
         (field.parent as ColumnSet).setItemHidden?.(field, !field.hidden);
         field.setConfig({ hidden: !field.hidden });
       }

@@ -88,6 +88,44 @@ test("what a rule has hidden stays hidden when the page shows its record again, 
   expect(await seen()).toEqual([true, 1]);
 });
 
+test("a number is there as long as the record has one, also 0, unless a rule says something else", async () => {
+  await run(`Quovane.util.openPreviewPage("Deal", { recordId: "00000008-0000-4000-8000-000000000000" })`);
+  await settle();
+  /** Shows the deal with such numbers, on the page and in the row of a detail. */
+  const showWith = (number: number | null) =>
+    run(`(async () => {
+      const page = Quovane.PageNavigator.getLastPageController();
+      const record = page.record.clone();
+      record.set("Probability", ${number});
+      record.Products().first().set("Quantity", ${number});
+      record.commitWithAssociations();
+      await page.onLoadRecord(record);
+    })()`);
+  const numbers = () =>
+    page
+      .getByLabel(/^(Probability, %|Quantity)$/)
+      .evaluateAll((inputs) =>
+        (inputs as HTMLInputElement[]).filter((input) => input.checkVisibility()).map(({ value }) => value),
+      );
+  const seen: string[][] = [];
+  for (const number of [null, 0, null]) {
+    await showWith(number);
+    seen.push(await numbers());
+  }
+  expect(seen).toEqual([["2"], ["0", "0", "2"], ["2"]]);
+  const decide = (work: string) =>
+    run(`(() => {
+      const page = Quovane.PageNavigator.getLastPageController();
+      page.${work};
+      page.showRecordAgain();
+    })()`);
+  await decide(`showColumns(["Probability"], page.record)`);
+  expect(await numbers()).toEqual(["0", "2"]);
+  await showWith(0);
+  await decide(`record.changeProperty("Probability", { hidden: true })`);
+  expect(await numbers()).toEqual(["0", "2"]);
+});
+
 test("a choice ends the editing: the next touch does what it is for, though the keys go on at the field", async () => {
   const picked = field("Date of birth");
   await picked.focus();

@@ -39,6 +39,13 @@ export function tellColumnSet(item: Component, isHidden: boolean): void {
   set?.setItemHidden?.(item, isHidden);
 }
 
+/** Hides or shows an item of a column set, which goes with its last one and comes with its first. */
+export function setItemHidden(item: Component, hidden: boolean): void {
+  if (item.hidden === hidden) return;
+  tellColumnSet(item, hidden);
+  item.setConfig({ hidden });
+}
+
 /** The panel of the page that shows the field, also where the field is a detail's line. */
 export function mainPanelOf(field: Component): Component | null {
   const { parent } = field;

@@ -8,8 +8,10 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { Turns } from "#toolkit/turns";
 import { ImageField } from "../fields/imageField";
+import { NumberField } from "../fields/numberField";
 import { ChosenRecords, isChosenColumn } from "./chosenRecords";
-import { fieldIn, type RecordField, unwrapped } from "./fields";
+import { fieldIn, type RecordField, setItemHidden, unwrapped } from "./fields";
+import { isLeftOut } from "./hiddenColumns";
 
 export type Fields = Record<string, RecordField>;
 
@@ -147,6 +149,15 @@ export class ViewPanel extends RecordPanel {
   override initialize(): void {
     super.initialize();
     this.addCls("x-view-panel");
+  }
+
+  /** A number field makes 0 of nothing, so the record says whether there is a number. */
+  override setValues(record: BaseModel, fields: Fields): this {
+    super.setValues(record, fields);
+    for (const [name, field] of Object.entries(fields)) {
+      if (field instanceof NumberField) setItemHidden(field, isLeftOut(record, name));
+    }
+    return this;
   }
 }
 

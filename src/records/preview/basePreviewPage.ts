@@ -1,9 +1,10 @@
+import { NumberField } from "#controls/fields/numberField";
 import { messageBox } from "#controls/messages/messageBox";
 import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
 import type { DetailItem } from "#controls/record/detailItems";
 import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
-import { type RecordField, tellColumnSet, unwrapped } from "#controls/record/fields";
-import { isKeptHidden, keepHidden } from "#controls/record/hiddenColumns";
+import { type RecordField, setItemHidden, unwrapped } from "#controls/record/fields";
+import { forgetShown, isKeptHidden, keepHidden } from "#controls/record/hiddenColumns";
 import type { ViewField } from "#controls/record/viewField";
 import {
   type DetailConfig,
@@ -25,6 +26,7 @@ import {
   type ViewMode,
   ViewModes,
 } from "#core/vocabulary/pages";
+import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import type { DataOperation } from "#data/proxies/dataOperation";
@@ -197,22 +199,24 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     for (const column of columns) {
       const field = this.getFieldByColumnName(column, record);
       keepHidden(record, column, false);
-      if (field) this.setFieldHidden(field, false);
+      if (field) setItemHidden(field, false);
     }
   }
 
-  private setFieldHidden(field: Component, hidden: boolean): void {
-    if (field.hidden === hidden) return;
-    tellColumnSet(field, hidden);
-    field.setConfig({ hidden });
+  override doSetRecord(record: BaseModel): void {
+    for (const one of [record, ...detailsOf(record)]) forgetShown(one);
+    super.doSetRecord(record);
   }
 
-  /** A field is there as long as the record has something for it; what the user empties stays. */
+  /**
+   * A field is there as long as the record has something for it; what the user empties stays. Of numbers the panel knows more
+   * than their fields say.
+   */
   override doChangeField(field: RecordField, value: unknown, callback?: ((isValid: boolean) => void) | null): void {
     super.doChangeField(field, value, callback);
-    if (!field.changingFromRecord) return;
+    if (!field.changingFromRecord || field instanceof NumberField) return;
     const isHidden = isKeptHidden(detailRecordOf(field) ?? this.record, field.name);
-    this.setFieldHidden(field, isHidden || isEmpty(value));
+    setItemHidden(field, isHidden || isEmpty(value));
   }
 
   /** The user has to see what is missing. */

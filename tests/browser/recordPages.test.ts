@@ -206,7 +206,7 @@ describe("the description of a record page", () => {
 
   test("shows a detail as lines with one value, or with its columns, as often as it is limited to", async () => {
     const detail = (more: string) => `RecordPage.addEmbeddedDetail("Job",
-      { name: "Parts", modelName: "Job", isInPlaceEditingMode: true, displaySeparator: true, ${more} }, [{ name: "Who" }]);`;
+      { name: "Parts", modelName: "Job", isInPlaceEditingMode: true, displaySeparator: true, ${more} }, [{ name: "Who" }, { name: "Name" }]);`;
     const lines = await describePage(
       detail("pagingConfig: { top: 3 }, previewConfig: { valueColumn: 'Who', label: 'X' }"),
     );
@@ -218,13 +218,18 @@ describe("the description of a record page", () => {
       const [Job, Contact] = ["Job", "Contact"].map((name) => Quovane.getModelClass(name));
       const make = cardGenerator.getCreateEmbeddedDetailItemFn(set);
       const item = make(new Job({ Id: "1" }));
+      const Who = new Contact({ Id: "c", Name: "Ann" });
       const line = item.component;
-      line.setRecord(new Job({ Id: "1", Who: new Contact({ Id: "c", Name: "Ann" }) }));
+      line.setRecord(new Job({ Id: "1", Who }));
+      set.previewConfig = { valueColumn: "Name", displayColumn: "Who" };
+      const named = cardGenerator.getCreateEmbeddedDetailItemFn(set)(new Job({ Id: "1" })).component;
+      const { viewField } = named.setRecord(new Job({ Id: "1", Who }));
       set.previewConfig = undefined;
       const plain = cardGenerator.getCreateEmbeddedDetailItemFn(set);
       const ids = ["1", "2"].map((Id) => plain(new Job({ Id })).getItems()[0].component.getId());
-      return [item.isDecorator, line.isEmbeddedDetailItem, line.element.dom.textContent, ids];
+      const names = [line.element.dom.textContent, viewField.getValue()];
+      return [item.isDecorator, line.isEmbeddedDetailItem, names, ids];
     })()`);
-    expect(made).toEqual([true, true, "Ann", ["view_Preview_Who_1_Column", "view_Preview_Who_2_Column"]]);
+    expect(made).toEqual([true, true, ["Ann", "Ann"], ["view_Preview_Who_1_Column", "view_Preview_Who_2_Column"]]);
   });
 });

@@ -1,5 +1,6 @@
 import { findText, text } from "#core/texts/texts";
 import { getModelTypedValue } from "#core/values/displayValues";
+import { ColumnTypes } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { getRecordColumnConfigByPath } from "#data/utilities/recordUtils";
@@ -12,6 +13,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty, isPlainObject } from "#toolkit/objects";
 import { ChosenRecords, isChosenColumn } from "./chosenRecords";
+import type { RecordField } from "./fields";
 import { EditPanel, ViewPanel } from "./recordPanel";
 import { ViewField } from "./viewField";
 
@@ -79,7 +81,15 @@ export class ViewEmbeddedDetailLinkItem extends options(Container, {
   showChosenColumns(): void {
     const { record } = this;
     if (!record) return;
-    this.viewField?.setConfig({ record, value: this.getValueOf(record) ?? null, label: this.getLabelOf(record) });
+    const value = this.getValueOf(record);
+    const shown = isRecord(value) && !this.takesRecord() ? value.getPrimaryDisplayColumnValue() : value;
+    this.viewField?.setConfig({ record, value: shown ?? null, label: this.getLabelOf(record) });
+  }
+
+  /** The field is made for the value's own column, which another one may stand in for. */
+  private takesRecord(): boolean {
+    const field: RecordField | null = this.viewField;
+    return field instanceof ViewField ? field.type === ColumnTypes.lookup : Boolean(field?.isSelect);
   }
 
   private getValueOf(record: BaseModel): unknown {

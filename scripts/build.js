@@ -5,6 +5,12 @@ import { fileURLToPath } from "node:url";
 import { root } from "./install.js";
 import { resources } from "./resources.js";
 
+/**
+ * The oldest browsers in which the client runs: those of iOS 16, with which some phones end, and the first that know the unit
+ * "lh" of its styles. What scripts miss there is in src/toolkit/oldestBrowsers.ts.
+ */
+const oldestBrowsers = ["safari16.4", "chrome109"];
+
 /** The client's largest script has 1,114 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
 const largestScript = 1225;
 
@@ -28,7 +34,7 @@ export async function build({ out = join(root, "build"), isUsed = false, watch =
       root: pages,
       base: "./",
       plugins: [gallery(join(pages, "gallery.html")), resources()],
-      build: { target: "es2022", modulePreload: { polyfill: false }, rolldownOptions: { input, output } },
+      build: { target: oldestBrowsers, modulePreload: { polyfill: false }, rolldownOptions: { input, output } },
     },
     page: {
       build: {

@@ -9,6 +9,7 @@ import { claimTouch, type Gesture } from "./gestures";
 import { Glide } from "./glide";
 import type { MomentumSetting } from "./momentum";
 import { Pull } from "./pull";
+import { hearRest } from "./rest";
 
 export type ScrollDirection = "vertical" | "horizontal" | "both";
 export interface ScrollPosition {
@@ -58,11 +59,15 @@ export class Scroller extends options(Evented, {
     super.construct(config);
     const { dom } = this.element;
     dom.classList.add("x-scroll-container");
-    for (const name of ["scroll", "scrollend"]) dom.addEventListener(name, this, { passive: true });
+    dom.addEventListener("scroll", this, { passive: true });
+    const endRest = hearRest(dom, () => {
+      if (!this.glide?.isBusy) this.endScroll();
+    });
     this.own(() => {
       this.glide?.destroy();
       this.pull?.destroy();
-      for (const name of ["scroll", "scrollend"]) dom.removeEventListener(name, this);
+      dom.removeEventListener("scroll", this);
+      endRest();
       dom.classList.remove("x-scroll-container", ...directions.map(directionClass));
     });
     this.element.on("touchstart", "onTouchStart", this);
@@ -126,19 +131,16 @@ export class Scroller extends options(Evented, {
   }
 
   /** Hears the browser's scrolling; positions that `scrollTo` announced itself are known already. */
-  handleEvent({ type, target }: Event): void {
+  handleEvent({ target }: Event): void {
     const { dom } = this.element;
-    if (target !== dom) return;
     // The last scrolling may be told when the content is hidden or in another place.
-    if (type === "scroll") {
-      if (this.isAway || dom.clientHeight === 0) return;
-      const { x, y } = this.position;
-      const time = environment.now();
-      this.followContent();
-      const isFast = Math.hypot(this.position.x - x, this.position.y - y) > standstill;
-      const count = time - this.flight.time < flyingTime ? this.flight.count : 0;
-      this.flight = { time, count: isFast ? count + 1 : 0 };
-    } else if (!this.glide?.isBusy) this.endScroll();
+    if (target !== dom || this.isAway || dom.clientHeight === 0) return;
+    const { x, y } = this.position;
+    const time = environment.now();
+    this.followContent();
+    const isFast = Math.hypot(this.position.x - x, this.position.y - y) > standstill;
+    const count = time - this.flight.time < flyingTime ? this.flight.count : 0;
+    this.flight = { time, count: isFast ? count + 1 : 0 };
   }
 
   /** A touch that stops flying content is no tap. */

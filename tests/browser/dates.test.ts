@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
+import { forgetRest } from "./oldestBrowsers";
 import { openGalleryEach } from "./phone";
 import { drag } from "./touch";
 
@@ -42,6 +43,27 @@ describe("a date field", () => {
     const month = await page.locator(".x-wheel-chosen").nth(1).innerText();
     expect(month).not.toBe("January");
     expect(await choose()).toEqual([`${month.slice(0, 3)} 28 2026 00:00`]);
+  });
+
+  test("gets what stands in the middle, whatever turned the wheel, and an end beyond which it has sprung", async () => {
+    await page.evaluate(forgetRest);
+    await open("date");
+    const months = page.locator(".x-wheel-rows").nth(1);
+    const chosen = () => page.locator(".x-wheel-chosen").nth(1).innerText();
+    await page.getByText("April", { exact: true }).tap();
+    await settle();
+    await months.hover();
+    await page.mouse.wheel(0, 88);
+    await expect.poll(chosen).toBe("June");
+    const spring = (top: number) =>
+      months.evaluate((rows, top) => {
+        Object.defineProperty(rows, "scrollTop", { configurable: true, get: () => top });
+        rows.dispatchEvent(new Event("scroll"));
+      }, top);
+    await spring(-60);
+    expect(await chosen()).toBe("January");
+    await spring(12 * 44);
+    expect(await choose()).toEqual(["Dec 29 2026 00:00"]);
   });
 
   test.each([

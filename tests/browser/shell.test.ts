@@ -5,8 +5,11 @@ import type { Topic } from "../../dev/host/topics";
 import type { Script } from "../contracts/client";
 import { listen } from "../listen";
 import { findBarriers } from "./accessibility";
+import { forgetMethods, forgetRest } from "./oldestBrowsers";
 import { Phone } from "./phone";
 import { openSignedIn, patience } from "./signedIn";
+import { drag } from "./touch";
+import { button, openSection, rest } from "./user";
 
 const phone = new Phone();
 let page: Page;
@@ -116,3 +119,49 @@ test("what happens to a phone is done beside it: it is left, closed and called, 
   expect(desk.errors).toEqual([]);
   await desk.close();
 }, 180_000);
+
+test("the oldest browsers take taps, call, and have a menu that can be scrolled and then pushed out", async () => {
+  const old = new Phone();
+  const page = await openSignedIn(old, "offline");
+  for (const forget of [forgetMethods, forgetRest]) await page.context().addInitScript(forget);
+  await page.setViewportSize({ width: 360, height: 400 });
+  await page.reload();
+  await openSection(page, "Contact", "Contacts");
+  await button(page, "Select Section").tap();
+  await rest(page);
+  const rested = page.evaluate(
+    () =>
+      new Promise<void>((end) =>
+        (globalThis as Script).Quovane.util
+          .getMainController()
+          .getView()
+          .getMenuList()
+          .scrollable.on("scrollend", () => end()),
+      ),
+  );
+  await drag(page, [100, 300], [100, 280], [100, 200], [100, 100]);
+  await rested;
+  await drag(page, [200, 200], [170, 200], [60, 200]);
+  await expect.poll(() => page.locator(".x-menu-shown").count()).toBe(0);
+  await page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().tap();
+  await page.evaluate(() => {
+    const { QVHost } = globalThis as Script;
+    const { call } = QVHost;
+    QVHost.call = (...given: unknown[]) => {
+      if (given[3] === "openAddress") Object.assign(globalThis, { opened: given[4] });
+      return call(...given);
+    };
+  });
+  await button(page, "Call").first().tap();
+  await expect.poll(() => page.evaluate(() => String((globalThis as Script).opened))).toMatch(/^tel:\+\d+/);
+  // Their clock stands in light letters above all pages, and above what covers them.
+  const strips = await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const picker = new Quovane.controls.FullScreenPicker();
+    Quovane.Viewport.add(picker);
+    return [Quovane.Viewport, picker].map(({ element }) => getComputedStyle(element.dom).backgroundImage);
+  });
+  expect(strips).toEqual([0, 1].map(() => expect.stringMatching(/^linear-gradient\(rgb\(36, 86, 199\) 0px/)));
+  await old.close();
+  expect(old.errors).toEqual([]);
+});

@@ -1,7 +1,9 @@
 import { Component } from "#screen/component";
 import { domEventName, type Gesture } from "#screen/gestures";
 import { node, setAttribute } from "#screen/nodes";
+import { hearRest } from "#screen/rest";
 import { options } from "#toolkit/classes/options";
+import { within } from "#toolkit/numbers";
 
 /** One thing to choose on a wheel: what it stands for, and what is read there. */
 export interface WheelItem {
@@ -38,7 +40,12 @@ export class Wheel extends options(Component, {
     super.initialize();
     this.on("painted", () => this.place());
     this.rowsElement.addEventListener("scroll", () => this.onScroll());
-    this.rowsElement.addEventListener("scrollend", () => (this.isTurning = false));
+    // Whatever turned it last, it has the value that is in the middle.
+    const endRest = hearRest(this.rowsElement, () => {
+      this.isTurning = false;
+      this.onScroll();
+    });
+    this.own(endRest);
     this.rowsElement.addEventListener(domEventName("touchstart"), () => (this.isTurning = false));
     this.rowsElement.addEventListener(domEventName("tap"), (event) => this.onRowTap(event as Gesture));
     this.rowsElement.addEventListener("keydown", (event) => {
@@ -91,16 +98,22 @@ export class Wheel extends options(Component, {
     if (this.rowHeight) this.rowsElement.scrollTop = this.index * this.rowHeight;
   }
 
+  /** The nearest place at which there is something to choose. */
+  private nearest(index: number): number {
+    return within(index, 0, Math.min(this.items.length, this.limit) - 1);
+  }
+
   private turnTo(index: number): void {
-    const last = Math.min(this.items.length, this.limit) - 1;
-    this.choose(Math.max(0, Math.min(index, last)));
+    this.choose(this.nearest(index));
     const top = this.index * this.rowHeight;
     this.isTurning = this.rowsElement.scrollTop !== top;
     this.rowsElement.scrollTo({ top, behavior: "smooth" });
   }
 
+  /** On an iPhone it springs beyond its ends. */
   private onScroll(): void {
-    if (!this.isTurning && this.rowHeight) this.choose(Math.round(this.rowsElement.scrollTop / this.rowHeight));
+    if (this.isTurning || !this.rowHeight) return;
+    this.choose(this.nearest(Math.round(this.rowsElement.scrollTop / this.rowHeight)));
   }
 
   private onRowTap(event: Gesture): void {

@@ -174,7 +174,8 @@ export class FloatField extends options(NumberField, { stepValue: "any" as Limit
   /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
   protected override suitText(text: string): string {
     const isWithComma = text.includes(",") && findText("Sys.Number.DecimalSeparator") === ",";
-    return isWithComma ? text.replaceAll(".", "").replace(",", ".") : text;
+    // What parts the thousands of a pasted number goes.
+    return isWithComma ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text;
   }
 }
 

@@ -178,6 +178,11 @@ describe("on a phone", () => {
       await type("Probability, %", "75");
       for (const input of [amount, page.getByLabel("Quantity").last()]) {
         await confuse(input);
+        // Others may have saved the record meanwhile.
+        await run(`(() => {
+          const page = Quovane.PageNavigator.getLastPageController();
+          page.getView().panel.setRecord(page.record);
+        })()`);
         await press("Save");
         await expect.poll(() => input.evaluate((element) => element.getBoundingClientRect().top > 0)).toBe(true);
         expect([await message.count(), await title(), await isBusy(), await writes()]).toEqual([1, "Deal", false, []]);

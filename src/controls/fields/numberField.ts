@@ -110,7 +110,7 @@ export class NumberField extends options(TextField, {
   }
 
   /** Scripts see an empty text where the browser can't read what was typed. */
-  private holdsNoNumber(): boolean {
+  holdsNoNumber(): boolean {
     return this.isEmpty() && !this.getIsValidInput();
   }
 

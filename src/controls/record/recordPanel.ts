@@ -58,10 +58,13 @@ export class RecordPanel extends options(Container, { record: null as BaseModel 
 
   setRecord(record: BaseModel | null | undefined): this {
     if (!record) return this;
+    const isShown = record === this.record;
     this.keepOption("record", record);
     const turn = this.showings.begin();
     const { primary, association, recordPanelItems } = this.getColumns();
-    this.setValues(record, primary);
+    // What was typed and can't be read isn't in the record: filled anew, the field would forget it.
+    const isKept = (field: RecordField) => isShown && field instanceof NumberField && field.holdsNoNumber();
+    this.setValues(record, Object.fromEntries(Object.entries(primary).filter(([, field]) => !isKept(field))));
     this.chosenRecords.follow(record);
     const updates = EventHandler.create();
     if (record.associations.getCount() > 0) {

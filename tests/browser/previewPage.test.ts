@@ -124,6 +124,14 @@ test("a number is there as long as the record has one, also 0, unless a rule say
   await showWith(0);
   await decide(`record.changeProperty("Probability", { hidden: true })`);
   expect(await numbers()).toEqual(["0", "2"]);
+  // Where a new record is filled in, a rule may empty what the user has still to type.
+  await run(`(() => {
+    const page = Quovane.PageNavigator.getLastPageController();
+    page.doActionAddEmbeddedDetailRecord({ settings: { detailName: "Products" } });
+    page.onRecordColumnChange(page.record.Products().last(), "Quantity");
+  })()`);
+  expect((await numbers()).length).toBe(3);
+  await run("Quovane.PageNavigator.getLastPageController().completeInPlaceEditingComponent(true)");
 });
 
 test("a choice ends the editing: the next touch does what it is for, though the keys go on at the field", async () => {

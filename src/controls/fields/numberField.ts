@@ -131,6 +131,13 @@ export class NumberField extends options(TextField, {
     super.onKeyDown(event);
   }
 
+  /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
+  protected override suitText(text: string): string {
+    const isWithComma = text.includes(",") && findText("Sys.Number.DecimalSeparator") === ",";
+    // What parts the thousands of a pasted number goes.
+    return isWithComma ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text;
+  }
+
   /** Makes room for a number, unless the field only goes on after a message. */
   override onFocus(event: FocusEvent): void {
     super.onFocus(event);
@@ -169,13 +176,6 @@ export class FloatField extends options(NumberField, { stepValue: "any" as Limit
 
   protected override acceptsKey(keyCode: number): boolean {
     return super.acceptsKey(keyCode) || keyCode === KeyCodes.Comma || keyCode === KeyCodes.Period;
-  }
-
-  /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
-  protected override suitText(text: string): string {
-    const isWithComma = text.includes(",") && findText("Sys.Number.DecimalSeparator") === ",";
-    // What parts the thousands of a pasted number goes.
-    return isWithComma ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text;
   }
 }
 

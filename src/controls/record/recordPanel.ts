@@ -154,11 +154,12 @@ export class ViewPanel extends RecordPanel {
     this.addCls("x-view-panel");
   }
 
-  /** A number field makes 0 of nothing, so the record says whether there is a number. */
+  /** A number field makes 0 of nothing, so the record says whether there is a number. Fields of editors stay in any case. */
   override setValues(record: BaseModel, fields: Fields): this {
     super.setValues(record, fields);
     for (const [name, field] of Object.entries(fields)) {
-      if (field instanceof NumberField) setItemHidden(field, isLeftOut(record, name));
+      const isRead = field.up((one) => one instanceof RecordPanel) instanceof ViewPanel;
+      if (field instanceof NumberField && isRead) setItemHidden(field, isLeftOut(record, name));
     }
     return this;
   }

@@ -223,28 +223,67 @@ describe("what is moved", () => {
     },
   );
 
+  /** Writes wait until they are answered; records read anew have a start of their own, or the present one. */
+  const holdWrites = () =>
+    run(`answers = []; Quovane.GalleryProxy.answer = (finish) => answers.push(finish);
+      readAnew = (store, start) => store.getRange().map((record) => {
+        const read = record.clone();
+        if (start && record.get("Title") === "${title}") read.set("StartDate", start);
+        read.commit();
+        return read;
+      });`);
+  const columns = ["StartDate", "DueDate"];
+
   test("again while it is being saved is saved again, also when the records are read anew meanwhile", async () => {
     await take("week");
-    await run("answers = []; Quovane.GalleryProxy.answer = (finish) => answers.push(finish);");
+    await holdWrites();
     await mark(title);
     await move(await placeOf(title), 0, 2);
     await move(await placeOf(title), 0, 1);
-    await run(`const store = schedule.getStore();
-      store.setData(store.getRange().map((record) => {
-        const read = record.clone();
-        if (record.get("Title") === "${title}") read.set("StartDate", new Date(2027, 0, 13, 10));
-        read.commit();
-        return read;
-      }));`);
+    await run("const store = schedule.getStore(); store.setData(readAnew(store, new Date(2027, 0, 13, 10)));");
     expect(await run(`return [dates("${title}"), answers.length]`)).toEqual(["13 11:30 - 13 12:00", 1]);
+    // These have the new dates already, which the server hasn't.
+    await run("const store = schedule.getStore(); store.setData(readAnew(store));");
     await run("answers.shift()()");
     await expect.poll(() => run("return answers.length")).toBe(1);
     await run("answers.shift()()");
     await expect.poll(() => run("return told")).toEqual(["itemvaluechange", "itemvaluechange"]);
-    expect(await run(`return [saved().length, schedule.getRecordFromItem(item("${title}")).dirty]`)).toEqual([
-      2,
+    expect(await run(`return [saved(), schedule.getRecordFromItem(item("${title}")).dirty]`)).toEqual([
+      [
+        [title, ...columns],
+        [title, ...columns],
+      ],
       false,
     ]);
+  });
+
+  test("has its new dates for whoever leaves while it is being saved and comes back, also if they are read late", async () => {
+    await take("week");
+    await holdWrites();
+    await mark(title);
+    await move(await placeOf(title), 0, 2);
+    await run(`const old = schedule.getStore(); const { parent } = schedule;
+      const read = () => readAnew(old, new Date(2027, 0, 13, 10));
+      const store = Quovane.Store.create({ model: old.getModel(), data: read(), autoDestroy: true });
+      store.setProxy({ read: (operation, answer, scope) => {
+        records = read();
+        finish = () => { operation.setSuccessful(); operation.updateResultSet({ records }); answer.call(scope, operation); };
+      } });
+      const period = schedule.getPeriod();
+      schedule.destroy();
+      schedule = Quovane.Schedule.create({ id: "again", height: 420, timeScale: 30, period, store });
+      schedule.on("itemvaluechange", () => told.push("saved"));
+      parent.add(schedule);
+      store.load();`);
+    const now = "13 11:00 - 13 11:30";
+    expect(await run(`return dates("${title}")`)).toBe(now);
+    await run("answers.shift()()");
+    await expect.poll(() => run("return told")).toEqual(["saved"]);
+    await run("finish()");
+    const isDirty = `schedule.getRecordFromItem(item("${title}")).dirty`;
+    expect(await run(`return [dates("${title}"), ${isDirty}, records.includes(schedule.getStore().getAt(0))]`)).toEqual(
+      [now, false, true],
+    );
   });
 });
 

@@ -8,43 +8,67 @@ import { savedForSure } from "#records/page/saving";
 import { isSilence, promised } from "#toolkit/answer";
 import type { Span } from "./times";
 
-interface Settings {
+/** Who shows the record. */
+export interface DatesOwner {
   /** Those of the record that hold its start and its end. */
-  readonly columns: readonly [start: string, due: string];
+  getDateColumns(): readonly [start: string, due: string];
   /** The dates are saved, or with optimistic editing on their way. */
-  onSaved(record: BaseModel, ...operation: DataOperation[]): void;
+  onDatesSaved(record: BaseModel, ...operation: DataOperation[]): void;
 }
+
+/** Those under way, by the identifiers of their records. */
+const running = new Map<unknown, DatesSaving>();
 
 const areSame = (a: Span, b: Span) => areEqual(a.start, b.start) && areEqual(a.due, b.due);
 
 /**
  * Saves where the user has moved a record, one step after the other: what is moved again meanwhile is saved next. What can't
- * be saved goes back to where it was saved last. The work outlives the page that began it.
+ * be saved goes back to where it was saved last. The work outlives the page that began it; whoever shows the record next
+ * takes it over.
  */
 export class DatesSaving {
-  constructor(
+  /** Whether the server has dates that it hadn't before. */
+  private isSaved = false;
+  private isRunning = false;
+  private wanted: Span;
+
+  private constructor(
     private record: BaseModel,
-    private readonly settings: Settings,
+    private owner: DatesOwner,
     private saved: Span,
-    private wanted: Span,
   ) {
-    this.write(wanted);
+    this.wanted = saved;
   }
 
-  moveTo(dates: Span): this {
+  static getRunning(): readonly DatesSaving[] {
+    return [...running.values()];
+  }
+
+  /** The one that is under way for a record, or a new one. */
+  static of(record: BaseModel, owner: DatesOwner, saved: Span): DatesSaving {
+    return running.get(record.getId()) ?? new DatesSaving(record, owner, saved);
+  }
+
+  get recordId(): unknown {
+    return this.record.getId();
+  }
+
+  moveTo(dates: Span): void {
     this.wanted = dates;
     this.write(dates);
-    return this;
   }
 
-  /** The records were read anew, perhaps before the server had the dates. */
-  takeOver(record: BaseModel): void {
+  /** The record was read, perhaps before the server had the dates. */
+  takeOver(record: BaseModel, owner: DatesOwner): void {
+    if (!this.isRunning && !this.isSaved) return;
     this.record = record;
+    this.owner = owner;
     this.write(this.wanted);
+    if (!this.isRunning) record.commit();
   }
 
   private write({ start, due }: Span): void {
-    const [startColumn, dueColumn] = this.settings.columns;
+    const [startColumn, dueColumn] = this.owner.getDateColumns();
     this.record.beginEdit();
     this.record.set(startColumn, start);
     this.record.set(dueColumn, due);
@@ -52,25 +76,36 @@ export class DatesSaving {
   }
 
   async run(): Promise<void> {
-    while (!areSame(this.saved, this.wanted)) {
-      const sent = this.wanted;
-      try {
-        await this.send();
-        this.saved = sent;
-      } catch (error) {
-        if (!areSame(sent, this.wanted)) continue;
-        this.restore();
-        if (!isSilence(error)) messageBox.showException(error as Error);
-      }
+    if (this.isRunning) return;
+    this.isRunning = true;
+    running.set(this.recordId, this);
+    while (!areSame(this.saved, this.wanted)) await this.saveOnce();
+    running.delete(this.recordId);
+    this.isRunning = false;
+  }
+
+  private async saveOnce(): Promise<void> {
+    const sent = this.wanted;
+    try {
+      await this.send();
+      this.saved = sent;
+      this.isSaved = true;
+    } catch (error) {
+      if (!areSame(sent, this.wanted)) return;
+      this.restore();
+      if (!isSilence(error)) messageBox.showException(error as Error);
     }
   }
 
   private async send(): Promise<void> {
     const { record } = this;
-    const queryConfig = QueryConfig.create({ modelName: record.modelName, columns: [...this.settings.columns] });
+    const columns = [...this.owner.getDateColumns()];
+    // A record that was read anew may hold them without knowing that the server doesn't.
+    for (const column of columns) record.markModified(column);
+    const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
     const complete = (...operation: DataOperation[]) => {
       for (const one of new Set([record, this.record])) one.commit();
-      this.settings.onSaved(this.record, ...operation);
+      this.owner.onDatesSaved(this.record, ...operation);
     };
     const isOptimistic = applicationUtils.useOptimisticEditing();
     const afterRequest = isOptimistic ? complete : null;
@@ -82,6 +117,6 @@ export class DatesSaving {
     this.wanted = this.saved;
     this.write(this.saved);
     // With optimistic editing the dates that were refused counted as saved.
-    if (this.settings.columns.some((column) => this.record.isModified(column))) this.record.commit();
+    if (this.owner.getDateColumns().some((column) => this.record.isModified(column))) this.record.commit();
   }
 }

@@ -26,21 +26,27 @@ export class ScheduleSaving extends Base {
     this.updateScheduleItemDates(item, start, due, formerStart, formerDue);
     if (areEqual(start, formerStart) && areEqual(due, formerDue)) return;
     this.isWritingDates = true;
-    const running = this.savings.get(record.getId());
-    const saving =
-      running?.moveTo({ start, due }) ??
-      new DatesSaving(
-        record,
-        { columns, onSaved: (...saved) => this.onDatesSaved(...saved) },
-        { start: formerStart, due: formerDue },
-        { start, due },
-      );
+    const saving = DatesSaving.of(record, this, { start: formerStart, due: formerDue });
+    saving.moveTo({ start, due });
+    if (this.store?.isLoading()) this.savedMeanwhile.add(saving);
     this.updateScheduleItemStatusByRecord(item, record);
-    if (!running) {
-      this.savings.set(record.getId(), saving);
-      saving.run().finally(() => this.savings.delete(record.getId()));
-    }
+    saving.run();
     this.isWritingDates = false;
+  }
+
+  /** Records that are asked for now may be read without the dates that are on their way. */
+  onStoreBeforeLoad(this: Schedule, store: Store): void {
+    if (!store.isLoading()) this.savedMeanwhile.clear();
+    for (const saving of DatesSaving.getRunning()) this.savedMeanwhile.add(saving);
+  }
+
+  /** Gives records that were read the dates to which the user has moved them since they were asked for. */
+  takeOverDates(this: Schedule, store: Store): void {
+    for (const saving of new Set([...this.savedMeanwhile, ...DatesSaving.getRunning()])) {
+      const record = store.getById(saving.recordId) as BaseModel | undefined;
+      if (record) saving.takeOver(record, this);
+    }
+    if (!store.isLoading()) this.savedMeanwhile.clear();
   }
 
   onDatesSaved(this: Schedule, record: BaseModel, ...operation: DataOperation[]): void {

@@ -2,7 +2,6 @@ import { add, areDatesEqual, diff } from "#core/dates/calendar";
 import { BitMaskManager } from "#core/values/bitMaskManager";
 import { nameOf } from "#core/vocabulary/enumeration";
 import { ScheduleTimeScale } from "#core/vocabulary/pages";
-import type { BaseModel } from "#data/models/baseModel";
 import { Component } from "#screen/component";
 import { ScreenElement } from "#screen/element";
 import type { Gesture } from "#screen/gestures";
@@ -115,7 +114,8 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   periodMasks: BitMaskManager | null = null;
   /** The schedule itself is writing dates into a record. */
   isWritingDates = false;
-  readonly savings = new Map<unknown, DatesSaving>();
+  /** What was being saved at some time since the records were asked for that are being read. */
+  readonly savedMeanwhile = new Set<DatesSaving>();
   readonly periodUpdate = new Delay(() => this.updatePeriodOnScrollEnd());
   /** The place in the day list to which the days are going by themselves. */
   restingDay: number | null = null;
@@ -538,6 +538,9 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
 
   updateStore(store: Store, old?: Store | null): void {
     this.bindSelectionStore(store);
+    old?.un("beforeload", "onStoreBeforeLoad", this);
+    store.on("beforeload", "onStoreBeforeLoad", this);
+    this.takeOverDates(store);
     this.refreshItems();
     if (old?.autoDestroy) old.destroy();
   }
@@ -570,15 +573,13 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
 
   override onSelectionStoreRefresh(): void {
     super.onSelectionStoreRefresh();
-    for (const [id, saving] of this.savings) {
-      const record = this.store?.getById(id) as BaseModel | undefined;
-      if (record) saving.takeOver(record);
-    }
+    if (this.store) this.takeOverDates(this.store);
     this.refreshItems();
   }
 
   override onSelectionStoreAdd(store: Store, records: readonly RecordModel[]): void {
     super.onSelectionStoreAdd(store, records);
+    this.takeOverDates(store);
     this.refreshItems();
   }
 

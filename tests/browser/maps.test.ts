@@ -81,6 +81,26 @@ test("records become points with a place, or else an address, and their values s
   ]);
 });
 
+test.each(["at once", "later"])("a script's own search may take lost addresses off the list, %s", async (when) => {
+  await run(`map = makeMap("Google");
+    map.getProvider().findPoint = function (pointData, callback, scope) {
+      const end = () => {
+        if (pointData.point.startsWith("lost")) {
+          this.notFoundAddresses.push(pointData.point);
+          this.pointsData.splice(this.pointsData.indexOf(pointData), 1);
+        } else pointData.point = [50, 10];
+        callback.call(scope);
+      };
+      ${when === "later" ? "setTimeout(end)" : "end()"};
+    };
+    read(map, "lost 1", "found", "lost 2", "found, too");`);
+  await countPins(2);
+  expect(await hear(2)).toEqual([
+    "Unable to get coordinates by the following addresses: lost 1, lost 2",
+    "tried is ready",
+  ]);
+});
+
 describe.each(["Google", "Yandex"])("a map of %s", (name) => {
   test("shows the records read last, and asks for each address until it is found", async () => {
     const { asked, release } = await hold();

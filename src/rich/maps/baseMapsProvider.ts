@@ -84,7 +84,7 @@ export class BaseMapsProvider extends options(Evented, {
   currentLocationPoint: PointData | null = null;
   /** What is shown, the place of the device first. */
   pointsData: PointData[] = [];
-  /** Those that the service didn't find for the present drawing. */
+  /** Those that the service didn't find for the present drawing; a script's own `findPoint` may add to them. */
   notFoundAddresses: string[] = [];
   /** The places of the addresses that it has found. */
   private readonly places = new Map<string, Place>();
@@ -162,10 +162,12 @@ export class BaseMapsProvider extends options(Evented, {
     const wanted: Wanted = (callback) => turn.only((...answer) => this.whenSeen(() => callback(...answer)));
     const start = () => {
       const points = this.processPoints(pointsData);
+      const all = [...points];
+      this.notFoundAddresses = [];
       begin(points);
       const finish = (found: PlacedPoint[]) => {
-        const lost = points.flatMap(({ point }) => (typeof point === "string" ? point : []));
-        this.notFoundAddresses = [...new Set(lost)];
+        const lost = all.flatMap(({ point }) => (typeof point === "string" ? point : []));
+        this.notFoundAddresses = [...new Set([...lost, ...this.notFoundAddresses])];
         this.pointsData = found;
         end(found, wanted);
         this.tellNotFound();
@@ -228,7 +230,8 @@ export class BaseMapsProvider extends options(Evented, {
     const end = () => {
       if (--awaited === 0) callback(pointsData.filter(isPlaced));
     };
-    for (const pointData of pointsData) {
+    // Who doesn't find an address may take it off the list.
+    for (const pointData of [...pointsData]) {
       if (isPlaced(pointData)) continue;
       awaited++;
       this.lookUp(pointData, end);

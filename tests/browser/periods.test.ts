@@ -57,6 +57,16 @@ describe("the days of a month", () => {
     expect(await marked()).toEqual([]);
   });
 
+  test("are those that are tapped, also where the first one shown begins at one o'clock", async () => {
+    const session = await page.context().newCDPSession(page);
+    await session.send("Emulation.setTimezoneOverride", { timezoneId: "Asia/Beirut" });
+    await take();
+    await run("month.setCurrentMonth(new Date(2027, 3, 1)); month.setPeriod(null);");
+    await page.locator("#month").getByLabel("15 April 2027").tap();
+    expect(await marked()).toEqual([[18, 18]]);
+    await session.detach();
+  });
+
   test("are chosen by a tap, by a finger that goes over them, or all by their month's name", async () => {
     await take();
     await tapAt(page, ...(await place(11)));

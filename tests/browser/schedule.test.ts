@@ -157,6 +157,21 @@ describe("the grid", () => {
     ]);
   });
 
+  test("has all days and their hours, also where the first one begins at one o'clock", async () => {
+    const session = await page.context().newCDPSession(page);
+    await session.send("Emulation.setTimezoneOverride", { timezoneId: "Africa/Cairo" });
+    await take("week");
+    await run(`schedule.setPeriod({ start: new Date(2027, 3, 30), due: new Date(2027, 4, 2) });
+      schedule.scrollToDate(new Date(2027, 3, 30, 8));`);
+    expect(await run("return schedule.getDayList().map(day)")).toEqual(["30 01:00", "01 00:00", "02 00:00"]);
+    for (const column of [0, 2]) await press(...((await slot(column, 20)) as [number, number]));
+    expect(await run("return told")).toEqual([
+      ...["createrecordwithvalues", "30 10:00", "30 10:30"],
+      ...["createrecordwithvalues", "02 10:00", "02 10:30"],
+    ]);
+    await session.detach();
+  });
+
   test("does nothing of that where it may only be read, and lets no item be moved", async () => {
     await take("week");
     await run("schedule.setReadOnly(true)");

@@ -1,4 +1,5 @@
-import { add, areDatesEqual, diff } from "#core/dates/calendar";
+import { add, areDatesEqual } from "#core/dates/calendar";
+import { countDays, midnightOf } from "#core/dates/days";
 import { system } from "#core/platform/system";
 import { decodeLocalizableString } from "#core/texts/encodedList";
 import { enumeration, type OneOf } from "#core/vocabulary/enumeration";
@@ -119,7 +120,7 @@ export class CalendarComponent extends options(Container, {
   /** Chooses the whole month. */
   onMonthPanelTap(): void {
     const { currentMonth: from } = this;
-    if (from) this.period = { from, to: add(add(from, "month", 1), "day", -1) };
+    if (from) this.period = { from, to: midnightOf(add(from, "month", 1), -1) };
   }
 
   /** The old title slides away first, where that runs smoothly. */
@@ -167,7 +168,7 @@ export class CalendarComponent extends options(Container, {
   }
 
   updateCurrentMonth(month: Date, old?: Date | null): void {
-    this.monthStartDate = add(month, "day", -month.getDay());
+    this.monthStartDate = midnightOf(month, -month.getDay());
     this.setMonthTitle(month, old);
     this.renderCalendar(month);
     this.reselectPeriod();
@@ -180,7 +181,7 @@ export class CalendarComponent extends options(Container, {
       this.daysPanel?.element.dom.append(...this.cells);
     }
     for (const [index, cell] of this.cells.entries()) {
-      const date = add(this.monthStartDate as Date, "day", index);
+      const date = midnightOf(this.monthStartDate as Date, index);
       cell.textContent = String(date.getDate());
       cell.setAttribute("month", String(date.getMonth()));
       cell.setAttribute("year", String(date.getFullYear()));
@@ -217,7 +218,7 @@ export class CalendarComponent extends options(Container, {
   }
 
   showMonth(count: number): void {
-    if (this.currentMonth) this.currentMonth = add(this.currentMonth, "month", count);
+    if (this.currentMonth) this.currentMonth = midnightOf(add(this.currentMonth, "month", count));
   }
 
   // Period
@@ -239,8 +240,8 @@ export class CalendarComponent extends options(Container, {
   /** The cells that a period takes of those shown. */
   getPeriodRange(period?: Period | null): Range | null {
     if (!period || !this.monthStartDate) return null;
-    const start = diff(this.monthStartDate, period.from, "day");
-    const end = start + diff(period.from, period.to, "day");
+    const start = countDays(this.monthStartDate, period.from);
+    const end = start + countDays(period.from, period.to);
     const last = this.calendarDaysCount - 1;
     if (end < 0 || start > last) return null;
     return { start: Math.max(start, 0), end: Math.min(end, last) };

@@ -1,4 +1,4 @@
-import { add, areDatesEqual } from "#core/dates/calendar";
+import { areDatesEqual } from "#core/dates/calendar";
 import type { Scroller } from "#screen/scroller";
 import { Base } from "#toolkit/classes/base";
 import type { Schedule, SchedulePeriod } from "./schedule";
@@ -81,9 +81,9 @@ export class DayScrolling extends Base {
   /** The days that can be seen. */
   getPeriodByScrollPosition(this: Schedule): SchedulePeriod {
     const days = this.getDayList();
-    const index = Math.min(this.getStartDayIndexByScrollPosition(), days.length - this.getVisibleDaysCount());
-    const start = days[index] as Date;
-    return { start, due: add(start, "day", this.getVisibleDaysCount() - 1) };
+    const count = this.getVisibleDaysCount();
+    const index = Math.min(this.getStartDayIndexByScrollPosition(), days.length - count);
+    return { start: days[index] as Date, due: days[index + count - 1] as Date };
   }
 
   /** The days on which the scrolling has come to rest become the period, unless a listener forbids it. */

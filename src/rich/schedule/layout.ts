@@ -1,4 +1,5 @@
-import { areEqual, diff } from "#core/dates/calendar";
+import { areEqual } from "#core/dates/calendar";
+import { countDays, midnightOf } from "#core/dates/days";
 import type { BitMaskManager } from "#core/values/bitMaskManager";
 import { Base } from "#toolkit/classes/base";
 import { createByName } from "#toolkit/classes/registry";
@@ -9,7 +10,7 @@ import { labelsOf } from "./gridMarkup";
 import { type Mask, placeInLanes, placeInRows } from "./lanes";
 import type { Schedule } from "./schedule";
 import type { ScheduleItem } from "./scheduleItem";
-import { isMultiDay, meetsDays, midnightOf, minutesOf, slotsOf } from "./times";
+import { isMultiDay, meetsDays, minutesOf, slotsOf } from "./times";
 
 /** Items appear one after the other the first time, each so many milliseconds later. */
 const appearanceStep = 100;
@@ -124,8 +125,8 @@ export class ScheduleLayout extends Base {
       const isShown = this.areDatesIntersected(start, due, first, midnightOf(last));
       item.setConfig({ hidden: !isShown });
       if (!isShown) continue;
-      const firstDay = diff(first, midnightOf(start), "day") + 1;
-      const lastDay = firstDay + diff(midnightOf(start), midnightOf(due), "day");
+      const firstDay = countDays(first, start) + 1;
+      const lastDay = firstDay + countDays(start, due);
       entries.push([item, masks.getMask(firstDay, Math.min(lastDay, this.getVisibleDaysCount()))]);
     }
     const rows = placeInRows(entries, masks);

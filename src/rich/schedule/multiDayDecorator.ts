@@ -1,10 +1,11 @@
+import { midnightOf } from "#core/dates/days";
 import { getDateTimeFormat } from "#core/dates/formats";
 import type { Gesture } from "#screen/gestures";
 import { node } from "#screen/nodes";
 import { published } from "#toolkit/classes/publish";
 import { formatDate } from "#toolkit/text/dates";
 import { ScheduleItemDecorator } from "./itemDecorator";
-import { endOf, midnightOf } from "./times";
+import { endOf, takesWholeDays } from "./times";
 
 /** An item in the band above the days: it moves and is stretched by whole days. */
 @published("Quovane.controls.ScheduleItemMultiDayDecorator")
@@ -23,6 +24,12 @@ export class MultiDayDecorator extends ScheduleItemDecorator {
   }
 
   // Moving
+
+  /** What takes whole days begins with its new day, whenever clocks let that begin. */
+  override getDateByXDiff(date: Date, days: number): Date {
+    const { from } = this.component.getDrag() ?? {};
+    return from?.start === date && takesWholeDays(from) ? midnightOf(date, days) : super.getDateByXDiff(date, days);
+  }
 
   override onXChange(x: number, days: number): void {
     super.onXChange(x, days);

@@ -1,4 +1,5 @@
-import { add, areDatesEqual, diff } from "#core/dates/calendar";
+import { areDatesEqual } from "#core/dates/calendar";
+import { countDays, midnightOf } from "#core/dates/days";
 import { BitMaskManager } from "#core/values/bitMaskManager";
 import { nameOf } from "#core/vocabulary/enumeration";
 import { ScheduleTimeScale } from "#core/vocabulary/pages";
@@ -25,7 +26,7 @@ import { ScheduleLayout } from "./layout";
 import { ScheduleSaving } from "./saving";
 import { type Rects, type ScheduleItem, ScheduleItemStatus } from "./scheduleItem";
 import { TimeScalePicker } from "./timeScalePicker";
-import { endOf, midnightOf, minutesOf, moveBySteps, type Span } from "./times";
+import { atMinute, endOf, minutesOf, moveBySteps, type Span } from "./times";
 
 export interface SchedulePeriod {
   start: Date;
@@ -220,7 +221,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
     const { preRenderedDaysCount } = this;
     const before = typeof preRenderedDaysCount === "function" ? preRenderedDaysCount() : preRenderedDaysCount;
     const length = this.getVisibleDaysCount() + 2 * before;
-    this.dayList = Array.from({ length }, (_, index) => add(period.start, "day", index - before));
+    this.dayList = Array.from({ length }, (_, index) => midnightOf(period.start, index - before));
     this.redraw();
   }
 
@@ -245,7 +246,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
 
   getVisibleDaysCount(): number {
     const { start, due } = this.period as SchedulePeriod;
-    return diff(start, due, "day") + 1;
+    return countDays(start, due) + 1;
   }
 
   getMinDate(): Date {
@@ -258,7 +259,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
 
   /** How many days after the first one drawn a date lies. */
   getDaysFromFirst(date: Date): number {
-    return diff(this.dayList[0] as Date, date, "day");
+    return countDays(this.dayList[0] as Date, date);
   }
 
   getDayListIndex(date: Date): number | undefined {
@@ -268,7 +269,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
 
   /** One step of the time scale, at a row of the grid. */
   getSlot(day: Date, row: number): Span {
-    const start = moveBySteps(day, within(row, 0, (24 * 60) / this.timeScale - 1), this.timeScale);
+    const start = atMinute(day, within(row, 0, (24 * 60) / this.timeScale - 1) * this.timeScale);
     return { start, due: moveBySteps(start, 1, this.timeScale) };
   }
 

@@ -1,8 +1,9 @@
+import { midnightOf } from "#core/dates/days";
 import type { Gesture } from "#screen/gestures";
 import { published } from "#toolkit/classes/publish";
 import { formatDate } from "#toolkit/text/dates";
 import { ScheduleItemDecorator } from "./itemDecorator";
-import { endOf, midnightOf, minutesOf, moveBySteps, type Span, slotsOf } from "./times";
+import { endOf, minutesOf, moveBySteps, type Span, slotsOf } from "./times";
 
 /** An item in the column of its day: it moves and is stretched by the steps of the time scale, and stays within its day. */
 @published("Quovane.controls.ScheduleItemSingleDayDecorator")

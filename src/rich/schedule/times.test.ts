@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import "../../belowScreen";
+import { countDays, midnightOf } from "#core/dates/days";
 import { formatDate } from "#toolkit/text/dates";
 import { findRestingDay } from "./dayScrolling";
 import { isMultiDay, meetsDays, moveBySteps, slotsOf } from "./times";
@@ -64,15 +65,22 @@ test.each([
 });
 
 test.each([
-  ["2026-03-29", "is an hour short"],
-  ["2026-10-25", "has an hour twice"],
-])("the clock decides over places, also on %s, which %s", (day) => {
-  vi.stubEnv("TZ", "Europe/Berlin");
+  ["Europe/Berlin", "2026-03-29", "is an hour short", "2026-03-30"],
+  ["Europe/Berlin", "2026-10-25", "has an hour twice", "2026-10-26"],
+  ["Africa/Cairo", "2027-04-30", "begins at one o'clock", "2027-05-01"],
+])("the clock decides over places, also in %s on %s, which %s", (zone, day, _, next) => {
+  vi.stubEnv("TZ", zone);
   const [start, due, end] = ["09:00", "10:00", "23:59"].map((time) => new Date(`${day}T${time}`)) as [Date, Date, Date];
   expect(slotsOf({ start, due }, 15)).toEqual([37, 40]);
   expect(moveBySteps(start, -30, 15).getHours()).toBe(1);
   const midnight = new Date(`${day}T00:00`);
   expect([isMultiDay(midnight, end), isMultiDay(start, end)]).toEqual([true, false]);
   expect(meetsDays({ start, due }, midnight, midnight)).toBe(true);
+  const early = new Date(`${next}T00:30`);
+  expect([isMultiDay(start, early), meetsDays({ start: early, due: early }, midnight, midnight)]).toEqual([
+    true,
+    false,
+  ]);
+  expect([countDays(midnight, early), midnightOf(midnight, 1)]).toEqual([1, new Date(`${next}T00:00`)]);
   vi.unstubAllEnvs();
 });

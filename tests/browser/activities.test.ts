@@ -101,6 +101,14 @@ test.each([
     await button(page, "Schedule").tap();
     await page.locator(".x-schedule").waitFor();
 
+    // Of a month there is room for a part: the one with today.
+    await button(page, "Later").tap();
+    await button(page, "Period").tap();
+    await page.getByRole("dialog").getByText("Current Month").tap();
+    const isTodaySeen = `(({ start, due }) => start <= Date.now() && Date.now() < new Date(due).setHours(24))(${schedule}.getPeriod())`;
+    await expect.poll(() => page.evaluate(isTodaySeen)).toBe(true);
+    await rest(page);
+
     // What the button adds belongs to the days that are seen.
     const first = await page.evaluate(`(() => {
       const { add } = Quovane.util.Date;

@@ -57,7 +57,7 @@ Quovane.define("Quovane.configuration.view.ActivityGridPage", {
         nextButton: true,
         previousButton: true,
         calendarPickerConfig: { component: { selectMode: "single" }, toolbar: false },
-        scrollingDatesFn: this.moveDates,
+        scrollingDatesFn: this.moveDates.bind(this),
         listeners: { periodchanged: "onPeriodChange", scope: this },
       });
       this.dateBar = this.getTopContainer().add({ xtype: "container", cls: "x-filters-panel", items: [calendar] });
@@ -67,13 +67,16 @@ Quovane.define("Quovane.configuration.view.ActivityGridPage", {
 
   // A week on or back, or a day.
   moveDates(start, due, isForward) {
-    const { add, diff } = Quovane.util.Date;
-    const count = (diff(start, due, "day") + 1) * (isForward ? 1 : -1);
+    const { add } = Quovane.util.Date;
+    const count = this.getSchedule().getVisibleDaysCount() * (isForward ? 1 : -1);
     return { startDate: add(start, "day", count), dueDate: add(due, "day", count) };
   },
 
-  onPeriodChange(start) {
-    this.fire("daychosen", start);
+  // Of a named period there may be room for a part only: today counts most.
+  onPeriodChange(start, due, field) {
+    const now = Date.now();
+    const isPresent = now >= new Date(start).setHours(0, 0, 0, 0) && now < new Date(due).setHours(24, 0, 0, 0);
+    this.fire("daychosen", field.getPeriod() !== null && isPresent ? new Date(now) : start);
   },
 
   writeDates({ start, due }) {
@@ -228,8 +231,8 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     const end = Quovane.util.Date.add(due, "day", 1);
     const dates = [selected?.get("StartDate"), new Date()];
     const period = this.getPeriod(dates.find((date) => date >= start && date < end) ?? start);
-    const count = Quovane.util.Date.diff(period.start, period.due, "day") + 1;
-    if (count !== schedule.getVisibleDaysCount()) this.showPeriod(period);
+    const isDay = Quovane.util.Date.areDatesEqual(period.start, period.due);
+    if (isDay !== (schedule.getVisibleDaysCount() === 1)) this.showPeriod(period);
   },
 
   getStatus(record) {

@@ -172,6 +172,11 @@ describe("the grid", () => {
     await session.detach();
   });
 
+  test("that never had days goes like any other", async () => {
+    await take("week");
+    await run("const store = schedule.getStore(); Quovane.Schedule.create({ store, period: null }).destroy();");
+  });
+
   test("does nothing of that where it may only be read, and lets no item be moved", async () => {
     await take("week");
     await run("schedule.setReadOnly(true)");

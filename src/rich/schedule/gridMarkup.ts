@@ -1,4 +1,3 @@
-import { areDatesEqual } from "#core/dates/calendar";
 import { dateNames } from "#toolkit/text/dateNames";
 import { formatDate } from "#toolkit/text/dates";
 import { encodeText } from "#toolkit/text/html";
@@ -54,12 +53,9 @@ const place = (index: number, count: number) => `width:${100 / count}%;inset-inl
 /** Such as "14, Mon". */
 const titleOf = (day: Date) => encodeText(`${day.getDate()}, ${dateNames.days[day.getDay()]}`);
 
-export function weekRowMarkup(days: readonly Date[], today: Date): string {
+export function weekRowMarkup(days: readonly Date[]): string {
   return days
-    .map((day, index) => {
-      const cls = areDatesEqual(day, today) ? "x-column x-today" : "x-column";
-      return `<div class="${cls}" style="${place(index, days.length)}">${titleOf(day)}</div>`;
-    })
+    .map((day, index) => `<div class="x-column" style="${place(index, days.length)}">${titleOf(day)}</div>`)
     .join("");
 }
 

@@ -70,6 +70,7 @@ export class ScheduleLayout extends Base {
   }
 
   destroyScheduleItems(this: Schedule): void {
+    if (this.items.size === 0) return;
     this.setEditableItem(null);
     this.updateScheduleItemTimeElements(null, false);
     for (const item of this.items.values()) item.destroy();

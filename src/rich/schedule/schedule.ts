@@ -55,7 +55,6 @@ const regionClasses = {
   dayGrid: "x-day-grid",
   dayRows: "x-day-rows",
   dayColumns: "x-day-columns",
-  timePointer: "x-time-pointer",
   startTime: "x-schedule-item-start-time",
   finishTime: "x-schedule-item-finish-time",
 };
@@ -285,7 +284,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   private renderGrid(): void {
     const { weekRow, timeColumn, dayRows, dayColumns } = this.regions;
     const { timeScale, dayList } = this;
-    setMarkup(weekRow, weekRowMarkup(dayList, new Date(environment.now())));
+    setMarkup(weekRow, weekRowMarkup(dayList));
     setMarkup(dayColumns, dayColumnsMarkup(dayList));
     if (timeColumn.childElementCount === 0 || timeScale !== this.drawnScale) {
       this.drawnScale = timeScale;
@@ -342,9 +341,11 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   private followTime(): void {
     if (!this.isRendered) return;
     const now = new Date(environment.now());
-    this.regions.timePointer.style.top = `${this.getPositionByDate(now)}px`;
-    for (const [index, title] of [...this.regions.weekRow.children].entries()) {
-      title.classList.toggle("x-today", areDatesEqual(this.dayList[index], now));
+    this.element.dom.style.setProperty("--now", `${this.getPositionByDate(now)}px`);
+    for (const { children } of [this.regions.weekRow, this.regions.dayColumns]) {
+      for (const [index, day] of this.dayList.entries()) {
+        children[index]?.classList.toggle("x-today", areDatesEqual(day, now));
+      }
     }
     for (const item of this.items.values()) {
       const record = this.getRecordFromItem(item);

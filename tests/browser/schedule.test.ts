@@ -109,6 +109,27 @@ describe("an item", () => {
     expect((await run(`return dates("${title}")`)).split(" - ")[0]).toBe(start);
   });
 
+  test.each([
+    [60, "12:10-13:05"],
+    [14, "12:10"],
+  ])("with %s percent of its day's width shows the times %s", async (width, expected) => {
+    await take("day");
+    const seen = await run(`const lunch = item("Lunch with Claire");
+      lunch.setLane(0, ${width});
+      const { timeElement } = lunch;
+      const text = timeElement.firstChild;
+      const end = timeElement.getBoundingClientRect().bottom;
+      const range = document.createRange();
+      const isSeen = (_letter, index) => {
+        range.setStart(text, index);
+        range.setEnd(text, index + 1);
+        const { width, bottom } = range.getBoundingClientRect();
+        return width > 0 && bottom <= end + 2;
+      };
+      return [...text.data].filter(isSeen).join("");`);
+    expect(seen).toBe(expected);
+  });
+
   test("drawn down to midnight and up again loses nothing", async () => {
     await take("day");
     const title = "Lunch with Claire";

@@ -126,8 +126,8 @@ export class SingleDayDecorator extends ScheduleItemDecorator {
   override updateDateTimeTitle(): void {
     const { startDate, dueDate } = this.component;
     const written = `${startDate ? formatDate(startDate, "H:i-") : ""}${dueDate ? formatDate(dueDate, "H:i") : ""}`;
-    // The line ends before a time that would be cut.
-    this.component.timeElement.textContent = `\u200b${written.replace("-", "-\u200b")}`;
+    // The line ends before a time that would be cut, and then has no dash.
+    this.component.timeElement.textContent = `\u200b${written.replace("-", "\u200b-")}`;
     this.component.element.dom.setAttribute("time", written);
     this.component.setNames(written);
   }

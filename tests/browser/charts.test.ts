@@ -207,6 +207,39 @@ describe("a drawn chart", () => {
     ).toEqual(["Jul"]);
   });
 
+  test("takes the new size of its place, also when it is refreshed with the same values just then", async () => {
+    await drawn();
+    await run(`chart = Quovane.ComponentRegistry.get("columns");
+      chart.reflow();
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+      chart.element.dom.style.width = "200px";
+      chart.refresh();`);
+    await page.waitForFunction("chart.provider.chartElement.width === 200");
+  });
+
+  test("writes each value of a pipeline as it is, inside the chart", async () => {
+    await drawn();
+    const texts = await run(`const place = document.querySelector(".gallery-chart");
+      Object.assign(place.style, { position: "relative", width: "340px", height: "200px" });
+      const { fillText } = CanvasRenderingContext2D.prototype;
+      const written = {};
+      CanvasRenderingContext2D.prototype.fillText = function (text, x, y) {
+        const { width } = this.measureText(text);
+        const left = x - { left: 0, center: width / 2, right: width }[this.textAlign];
+        written[text] = left >= 0 && left + width <= 340;
+        fillText.call(this, text, x, y);
+      };
+      const data = [22_000_000, 8_765_432, 8_765_431, -5].map((y, index) => ({ name: "Stage of a deal " + index, y }));
+      const chart = new Quovane.Chart({ series: [{ type: "funnel", data }] }).renderTo(place);
+      chart.renderChart();
+      chart.reflow();
+      await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      CanvasRenderingContext2D.prototype.fillText = fillText;
+      return written;`);
+    expect(texts).toMatchObject({ "22,000,000": true, "8,765,432": true, "8,765,431": true, "-5": true });
+  });
+
   test("has the style classes of its types", async () => {
     const classes =
       await run(`const chart = new Quovane.Chart({ chart: { type: "pie" }, series: [{ type: "line" }, { type: "line" }] });

@@ -10,6 +10,9 @@ const padding = 8;
 /** The names take no more than this part of the width. */
 const nameShare = 0.42;
 
+const nameFont = () => `12px ${defaults.font.family}`;
+const valueFont = () => `600 13px ${defaults.font.family}`;
+
 interface Place {
   /** The middle of the upper edge, and how long this and the lower edge are. */
   x: number;
@@ -21,6 +24,31 @@ interface Place {
 
 interface Look {
   backgroundColor: string;
+}
+
+/** How long the upper edge of a stage is; the last one is as wide below as above. */
+const edgeOf = (shares: readonly number[], index: number, width: number) =>
+  Math.max(leastWidth, (shares[Math.min(index, shares.length - 1)] ?? 0) * (width - padding));
+
+/** The room for a value in a stage, and where it begins beside it, from the middle. */
+const roomIn = (width: number, nextWidth: number) => Math.min(width, nextWidth) - 2 * padding;
+const besideOf = (width: number, nextWidth: number) => (width + nextWidth) / 4 + padding;
+
+function measure(context: CanvasRenderingContext2D, font: string, texts: readonly string[]): number[] {
+  context.font = font;
+  return texts.map((text) => context.measureText(text).width);
+}
+
+/** How wide a funnel is in its column: where a value fits neither into its stage nor beside it, all leave room for the longest. */
+function findWidth(column: number, shares: readonly number[][], lengths: readonly number[][]): number {
+  const hasRoom = (own: readonly number[], index: number, length: number) => {
+    const edges = [edgeOf(own, index, column), edgeOf(own, index + 1, column)] as const;
+    return length <= Math.max(roomIn(...edges), column / 2 - besideOf(...edges));
+  };
+  const isWide = shares.every((own, funnel) =>
+    own.every((_, index) => hasRoom(own, index, lengths[funnel]?.[index] ?? 0)),
+  );
+  return isWide ? column : Math.max(0, column - Math.max(...lengths.flat()) - 2 * padding);
 }
 
 interface Names {
@@ -56,16 +84,15 @@ export class FunnelStage extends Element<Place, Look> {
     const middle = y + height / 2;
     const isTurned = names.nameX > x;
     context.textBaseline = "middle";
-    context.font = `12px ${defaults.font.family}`;
+    context.font = nameFont();
     context.fillStyle = String(defaults.color);
     context.textAlign = isTurned ? "right" : "left";
     context.fillText(names.name, names.nameX, middle);
-    context.font = `600 13px ${defaults.font.family}`;
-    const room = Math.min(width, nextWidth) - 2 * padding;
-    const isInside = context.measureText(names.value).width <= room;
+    context.font = valueFont();
+    const isInside = context.measureText(names.value).width <= roomIn(width, nextWidth);
     if (isInside) context.textAlign = "center";
     context.fillStyle = isInside ? "#ffffff" : "#4d5868";
-    const edge = (width + nextWidth) / 4 + padding;
+    const edge = besideOf(width, nextWidth);
     context.fillText(names.value, isInside ? x : x + (isTurned ? -edge : edge), middle);
     context.restore();
   }
@@ -103,33 +130,34 @@ export class Funnel extends DoughnutController {
     const { chart } = this;
     const { left, top, width: all, height: whole } = chart.chartArea;
     const isTurned = document.dir === "rtl";
-    const values = chart.data.datasets.map(({ data }) => (data as number[]).map((value) => Math.abs(value) || 0));
+    const values = chart.data.datasets.map(({ data }) => (data as number[]).map((value) => Number(value) || 0));
+    const texts = values.map((own) => own.map((value) => getFormattedValue(value, { hideZeroDecimalPlaces: true })));
     const labels = (chart.data.labels ?? []).map((label) => truncateSymbols(String(label ?? ""), 24, "..."));
-    chart.ctx.font = `12px ${defaults.font.family}`;
-    const longest = Math.max(0, ...labels.map((label) => chart.ctx.measureText(label).width));
+    const longest = Math.max(0, ...measure(chart.ctx, nameFont(), labels));
     const forNames = Math.min(longest + 2 * padding, all * nameShare);
-    const width = (all - forNames) / values.length;
-    const middle = forNames + width * (this.index + 0.5);
+    const column = (all - forNames) / values.length;
+    const greatest = Math.max(1e-9, ...values.flat().map(Math.abs));
+    const shares = values.map((own) => own.map((value) => Math.abs(value) / greatest));
+    const lengths = texts.map((own) => measure(chart.ctx, valueFont(), own));
+    const width = findWidth(column, shares, lengths);
+    const middle = forNames + column * this.index + width / 2;
     const x = left + (isTurned ? all - middle : middle);
-    const own = values[this.index] ?? [];
-    const greatest = Math.max(1e-9, ...values.flat());
-    const widthOf = (index: number) =>
-      Math.max(leastWidth, ((own[Math.min(index, own.length - 1)] ?? 0) / greatest) * (width - padding));
+    const own = shares[this.index] ?? [];
     const height = whole / Math.max(1, own.length);
     const selected = chart.config.selectedItemIndex;
     for (let index = start; index < start + count; index++) {
       const stage = stages[index] as FunnelStage;
       stage.names = {
         name: this.index === 0 ? (labels[index] ?? "") : "",
-        value: getFormattedValue(own[index], { hideZeroDecimalPlaces: true }),
+        value: texts[this.index]?.[index] ?? "",
         nameX: isTurned ? left + all : left,
         isFaded: typeof selected === "number" && selected !== index,
       };
       const place: Place = {
         x,
         y: top + index * height,
-        width: mode === "reset" ? leastWidth : widthOf(index),
-        nextWidth: mode === "reset" ? leastWidth : widthOf(index + 1),
+        width: mode === "reset" ? leastWidth : edgeOf(own, index, width),
+        nextWidth: mode === "reset" ? leastWidth : edgeOf(own, index + 1, width),
         height: height - space,
       };
       const options = this.resolveDataElementOptions(index, stage.active ? "active" : mode);

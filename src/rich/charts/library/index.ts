@@ -24,6 +24,7 @@ import { translate } from "./translation";
 Chart.register(BarController, BarElement, LineController, LineElement, PointElement, DoughnutController, ArcElement);
 Chart.register(CategoryScale, LinearScale, Filler, Legend, Tooltip);
 Chart.register(Gauge, Dial, Funnel, FunnelStage);
+Chart.register({ id: "size", afterRender: (chart) => (chart as DrawnChart).takeSize() });
 
 defaults.color = "#999999";
 // What is touched keeps its colour: its tooltip says which it is.
@@ -59,9 +60,26 @@ function readStyle(name: string): string {
 /** The library's chart, which follows configurations in our form. */
 export class DrawnChart extends Chart {
   declare readonly config: Chart["config"] & Pick<CanvasConfig, "selectedItemIndex">;
+  /** While something moves, a new size waits for the next drawing. */
+  private isSizeAwaited = false;
 
   constructor(canvas: HTMLCanvasElement, config: CanvasConfig) {
     super(canvas.getContext("2d") as CanvasRenderingContext2D, translate(config));
+  }
+
+  override resize(width?: number, height?: number): void {
+    this.isSizeAwaited = true;
+    super.resize(width, height);
+  }
+
+  override draw(): void {
+    this.isSizeAwaited = false;
+    super.draw();
+  }
+
+  /** The last movement has ended, perhaps without a further drawing. */
+  takeSize(): void {
+    if (this.isSizeAwaited) this.draw();
   }
 
   /** What is drawn of each series. */

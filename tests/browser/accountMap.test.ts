@@ -17,8 +17,6 @@ test.each([
     const pins = page.locator(".x-map .leaflet-marker-icon[alt^=Pin]");
     const visible = (selector: string) => page.locator(selector).filter({ visible: true });
     const close = () => page.getByRole("button", { name: /^ok$/i }).tap();
-    // The company has an address that nobody finds.
-    await page.addLocatorHandler(page.getByText("Unable to get coordinates"), close);
 
     // The map's service keeps nobody from going on.
     await control(page, "rule", { match: { path: "maps/api/js" }, do: { hold: "map" } });

@@ -162,8 +162,11 @@ describe.each(["Google", "Yandex"])("a map of %s", (name) => {
       map = makeMap("${name}");
       read(map, [53, 10], [50, 10]);`);
     await countPins(2);
-    await run("map.showCurrentPosition(); map.showCurrentPosition();");
+    await run("map.showCurrentPosition();");
     await countPins(3);
+    const [pin, all] = await Promise.all([pins().first().boundingBox(), page.locator("#tried").boundingBox()]);
+    expect(pin && all && pin.x + pin.width / 2 - all.x - all.width / 2).toBeCloseTo(0, -1);
+    await run("map.showCurrentPosition();");
     const points = () => run("return map.getProvider().pointsData.map(({ point, balloon }) => [...point, balloon]);");
     expect(await points()).toEqual([
       [49, 11, "Current location"],

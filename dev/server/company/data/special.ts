@@ -50,7 +50,7 @@ export function makeSpecial(days: Days, firms: readonly Firm[]) {
     record("no such address", {
       Name: "The Old Ferry Landing",
       Logo: idOf("broken picture"),
-      Owner: ann.id,
+      // Nobody's: it is missing on the map of whoever takes it over.
       Address: "Behind the boathouse, ask for Pat",
     }),
     record("account without anything", { Name: "Unnamed branch" }),

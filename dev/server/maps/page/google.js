@@ -7,6 +7,9 @@ const asLocation = ([latitude, longitude]) => ({ lat: () => latitude, lng: () =>
 /** @param {Position} position @returns {MapPlace} */
 const asPlace = ({ lat, lng }) => [lat, lng];
 
+/** To the very place: a map that only moved there would stop when its zoom changes, or miss it by a part of a pixel. */
+const atOnce = /** @type {object} */ ({ reset: true });
+
 class GoogleMap {
   /** @param {HTMLElement} element @param {{ center?: Position, zoom?: number }} options */
   constructor(element, { center, zoom = 8 }) {
@@ -14,7 +17,7 @@ class GoogleMap {
   }
   /** @param {Position} center */
   setCenter(center) {
-    this.sheet.setView(asPlace(center));
+    this.sheet.setView(asPlace(center), undefined, atOnce);
   }
   /** @param {number} zoom */
   setZoom(zoom) {

@@ -30,7 +30,10 @@ test.each([
 
     await choose(page, "SalesDashboard");
     const [qualification = 0, ...others] = await readStages(page);
-    const [target, forecast] = [await read(page, "Target reached, %"), await read(page, "Forecast, £ thousand")];
+    const [target, forecast] = [
+      await read(page, "Target reached in 12 months, %"),
+      await read(page, "Forecast, £ thousand"),
+    ];
     expect([target, forecast]).toEqual([
       expect.stringMatching(/: [1-9]\d+$/),
       expect.stringMatching(/Likely: \w+ [1-9]/),

@@ -51,7 +51,7 @@ const texts: Readonly<Record<string, Word>> = {
   PriceLabel: "Price, £",
   AmountLabel: "Amount, £",
 
-  TargetReachedTitle: "Target reached, %",
+  TargetReachedTitle: "Target reached in 12 months, %",
   WonEachMonthTitle: "Won each month, £ thousand",
   OpenByStageTitle: "Open deals by stage",
   ForecastTitle: "Forecast, £ thousand",

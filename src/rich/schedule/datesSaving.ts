@@ -5,7 +5,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { savedForSure } from "#records/page/saving";
-import { isSilence, promised } from "#toolkit/answer";
+import { isSilence, promised, run } from "#toolkit/answer";
 import type { Span } from "./times";
 
 /** Who shows the record. */
@@ -46,7 +46,10 @@ export class DatesSaving {
 
   /** The one that is under way for a record, or a new one. */
   static of(record: BaseModel, owner: DatesOwner, saved: Span): DatesSaving {
-    return running.get(record.getId()) ?? new DatesSaving(record, owner, saved);
+    const saving = running.get(record.getId()) ?? new DatesSaving(record, owner, saved);
+    saving.record = record;
+    saving.owner = owner;
+    return saving;
   }
 
   get recordId(): unknown {
@@ -79,9 +82,12 @@ export class DatesSaving {
     if (this.isRunning) return;
     this.isRunning = true;
     running.set(this.recordId, this);
-    while (!areSame(this.saved, this.wanted)) await this.saveOnce();
-    running.delete(this.recordId);
-    this.isRunning = false;
+    try {
+      while (!areSame(this.saved, this.wanted)) await this.saveOnce();
+    } finally {
+      running.delete(this.recordId);
+      this.isRunning = false;
+    }
   }
 
   private async saveOnce(): Promise<void> {
@@ -105,7 +111,7 @@ export class DatesSaving {
     const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
     const complete = (...operation: DataOperation[]) => {
       for (const one of new Set([record, this.record])) one.commit();
-      this.owner.onDatesSaved(this.record, ...operation);
+      run(this.owner.onDatesSaved, this.owner, [this.record, ...operation]);
     };
     const isOptimistic = applicationUtils.useOptimisticEditing();
     const afterRequest = isOptimistic ? complete : null;

@@ -116,6 +116,7 @@ test("notifications are text, stay until they are tapped, and tell who wants to 
   await expect.poll(bar).toBe(0);
   expect(await heard.jsonValue()).toEqual(["tapped", "closed"]);
   await page.evaluate(() => (globalThis as Script).Quovane.Notification.show("again"));
+  await expect.poll(bar).toBeGreaterThan(0);
   expect(await texts()).toEqual(["again"]);
 });
 

@@ -18,7 +18,8 @@ export class NotificationPanel extends options(Container, {
   override initialize(): void {
     super.initialize();
     this.element.setAttribute("aria-live", "polite");
-    this.on("resize", (_panel, _width, height) => this.takeRoom(height));
+    // As high as the last time, it hasn't changed its size.
+    for (const event of ["painted", "resize"]) this.on(event, () => this.takeRoom(this.element.dom.offsetHeight));
     this.on("hide", () => this.takeRoom(0));
     this.own(() => this.takeRoom(0));
   }

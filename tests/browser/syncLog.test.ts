@@ -4,7 +4,7 @@ import { afterEach, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { Phone } from "./phone";
 import { openSignedIn, patience } from "./signedIn";
-import { button, control } from "./user";
+import { button, control, openSection } from "./user";
 
 type Script = any;
 
@@ -136,6 +136,54 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await expect.poll(() => page.getByRole("combobox", { name: "Workplace" }).inputValue()).toBe("Field service");
   expect(phone.errors).toEqual([]);
 }, 240_000);
+
+test("whoever works with kept records hears once of what the server refuses, and finds it in the log", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "hybrid");
+  const error = { code: 4, message: { value: "Nobody is called so" } };
+  const answer = { status: 400, headers: { "content-type": "application/json" }, body: { error } };
+  await control(page, "rule", { match: { body: "Nobody", times: "always" }, do: answer });
+  await control(page, "rights", { model: "Account", delete: false });
+  const visible = (selector: string) => page.locator(selector).filter({ visible: true });
+  const notices = page.locator(".x-notification-item-message");
+  const rows = visible("[role=tabpanel] .x-list-item");
+  const openFirst = async (section: string, title: string) => {
+    await openSection(page, section, title);
+    await visible(".x-base-page .x-list-item").first().tap();
+    await visible('[data-item-marker="edit"]').waitFor();
+  };
+  const rename = async (name: string) => {
+    await visible('[data-item-marker="edit"]').tap();
+    const field = visible("[id*=_Edit_Name] textarea");
+    await expect.poll(() => field.inputValue()).not.toBe("");
+    await field.fill(name);
+    await button(page, "Save").filter({ visible: true }).tap();
+    await expect.poll(() => visible("[id*=_Preview_Name] .x-input-el").inputValue()).toBe(name);
+  };
+  await openFirst("Contact", "Contacts");
+  await rename("Nobody");
+  await notices.tap();
+  const nobody = "Record 'Nobody' of the entity 'Contact'\nNobody is called so";
+  await expect.poll(() => rows.allInnerTexts()).toEqual([nobody]);
+
+  await openFirst("Account", "Accounts");
+  await rename("Somebody");
+  await visible(".x-actions-button").last().tap();
+  await visible(".x-actions-list .x-list-title").getByText("Delete").tap();
+  await button(page, "Yes").tap();
+  await notices.waitFor();
+  // The next export has nothing new to tell, and keeps what no other will tell again.
+  await openFirst("Deal", "Deals");
+  await rename("Anything");
+  await page.waitForFunction("!Quovane.SyncManager.hasSyncOperations()");
+  await notices.tap();
+  const undone = "Record 'Somebody' of the entity 'Account'\nYou have no right to delete records of \"Account\"";
+  await expect.poll(() => rows.allInnerTexts()).toEqual([undone, nobody]);
+  await page.evaluate("Quovane.SyncManager.runExport({})");
+  await expect.poll(() => rows.allInnerTexts()).toEqual([nobody]);
+  await expect.poll(() => notices.count()).toBe(0);
+  expect(phone.errors).toEqual([]);
+}, 180_000);
 
 test("support gets usage statistics and logs as files, with what it has to know of the device", async () => {
   phone = new Phone();

@@ -29,7 +29,7 @@ export const rest = (page: Page) =>
 
 /** Chooses what the menu leads to. */
 export async function choose(page: Page, name: string): Promise<void> {
-  const entry = page.locator(`[data-item-marker="${name}"]:not(.x-base-page)`);
+  const entry = page.locator(`.x-list-item[data-item-marker="${name}"]`);
   const menu = button(page, "Select Section");
   await entry.or(menu).filter({ visible: true }).first().waitFor();
   await rest(page);

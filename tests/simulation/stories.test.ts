@@ -199,7 +199,8 @@ test("changes that wait are sent when the records are at the server from now on"
   for (const end of ["conflicts", "success"]) {
     expect(await world.call(synchronize, {})).toEqual([end]);
     expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
-    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(end === "conflicts" ? 1 : 0);
+    // The user hasn't read yet that the account is back.
+    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(1);
   }
   controls.setting({ code: "MobileApplicationMode", value: "180ffa44-10f5-42e7-8762-76c1c095283b" });
   await expectAgreement();

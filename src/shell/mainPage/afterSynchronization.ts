@@ -1,10 +1,15 @@
+import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
+import { SyncRunType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { lookupCache } from "#structure/loading/lookupCache";
+import { showNotification } from "#sync/entry/outcomes";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
+import { takeNews } from "#sync/errorLog/news";
+import type { SyncQueueItem } from "#sync/queue/queueItem";
 import { isSilence, promised } from "#toolkit/answer";
 import { core } from "../launch/core";
 
@@ -20,6 +25,21 @@ export async function readAllAnew(): Promise<void> {
   } catch (error) {
     if (!isSilence(error)) logger.error(error as Error);
   }
+  readPagesAnew();
+}
+
+/**
+ * Tells of what the server refused of an export that began by itself: who made the changes has gone on long ago. A full run
+ * tells of its end in its own way.
+ */
+export async function tellOfRefusals(_queue: unknown, { runType }: SyncQueueItem): Promise<void> {
+  if (runType !== SyncRunType.Export) return;
+  const { count, undone } = await takeNews();
+  if (undone > 0) readPagesAnew();
+  if (count > 0) showNotification(SyncException.create({ type: SyncExceptionTypes.ExportConflict }));
+}
+
+function readPagesAnew(): void {
   pageNavigator.refreshAllPages(null, pageNavigator.getAllHistoryItems().filter(isTypedIn));
 }
 

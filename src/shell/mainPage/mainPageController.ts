@@ -32,11 +32,13 @@ import { features } from "#structure/features";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { syncLogPage } from "#sync/entry/outcomes";
+import { takeNews } from "#sync/errorLog/news";
+import { syncManager } from "#sync/queue/syncManager";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
-import { readAllAnew } from "./afterSynchronization";
+import { readAllAnew, tellOfRefusals } from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
@@ -68,6 +70,7 @@ export class MainPageController
     // What waits for the end of the sign-in is opened after that.
     application.on("signinleft", this.onSignInLeft, this, { order: "before" });
     syncServiceProgress.on("recordschanged", readAllAnew, this);
+    syncManager.on("syncfailed", tellOfRefusals, this);
     this.own(router.takeBack(() => this.onBack()));
   }
 
@@ -136,6 +139,7 @@ export class MainPageController
       yesCallback: () => this.openMobileSyncLogPage(),
     });
     mobileProfileManager.saveData({ key: conflictsKey, value: null, failure: (exception) => logger.error(exception) });
+    void takeNews();
   }
 
   openMobileSyncLogPage(): void {

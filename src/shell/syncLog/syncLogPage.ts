@@ -9,7 +9,7 @@ import { logger } from "#core/log/logger";
 import { type TextKey, text } from "#core/texts/texts";
 import { isValidGuid } from "#core/values/guid";
 import { settingOf } from "#core/values/systemSettings";
-import { LogActions } from "#core/vocabulary/enums";
+import { LogActions, SyncRunType } from "#core/vocabulary/enums";
 import { ActionIcons } from "#core/vocabulary/pages";
 import { Filter } from "#data/filters/filter";
 import type { RecordNamed } from "#data/models/typedRecords";
@@ -26,6 +26,8 @@ import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
 import { LogManager, type LogRecord } from "#sync/changeLog/logManager";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
+import type { SyncQueueItem } from "#sync/queue/queueItem";
+import { syncManager } from "#sync/queue/syncManager";
 import type { RefusalData } from "#sync/refusals/judgement";
 import { fetchRestoredFiles } from "#sync/restoredFiles";
 import { isSilence, promised } from "#toolkit/answer";
@@ -56,15 +58,28 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
     const view = this.getView();
     if (!view) return Promise.resolve();
     view.getErrorListStore().clearData();
-    this.loadRows(view.getErrorList(), "SysMobileSyncErrorLog", errorColumns);
+    this.loadRows(view.getErrorList(), "SysMobileSyncErrorLog", errorColumns, (rows) => this.noteRead(rows));
     this.loadRows(view.getExportDataList(), "SysMobileLog", changeColumns);
     return Promise.resolve();
   }
 
-  private loadRows(list: List, modelName: string, columns: readonly string[]): void {
+  /** What is read anew while the user is on another page, they haven't seen. */
+  private noteRead(rows: readonly RecordModel[]): void {
+    if (rows.length > 0 && pageNavigator.isPresent(this.getPageHistoryItem())) void ErrorLogManager.markRead(rows);
+  }
+
+  private loadRows(
+    list: List,
+    modelName: string,
+    columns: readonly string[],
+    loaded?: (rows: readonly RecordModel[]) => void,
+  ): void {
     const queryConfig = QueryConfig.create({ modelName, columns, orderByColumns: ["CreatedOn"], isLogged: false });
     const cancellationId = this.getCancellationId(modelName);
-    const callback = (rows: readonly RecordModel[] | null) => this.nameModels(list, rows ?? [], cancellationId);
+    const callback = (rows: readonly RecordModel[] | null) => {
+      this.nameModels(list, rows ?? [], cancellationId);
+      loaded?.(rows ?? []);
+    };
     (list.store as BaseStore).load({ queryConfig, isCancelable: true, cancellationId, callback });
   }
 
@@ -95,6 +110,12 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
     list.on("disclosuretap", "onErrorListDisclosureTap", this);
     list.on("beforeitemupdate", "onBeforeErrorListItemUpdate", this);
     list.setConfig({ actions: this.getActions() });
+    for (const event of ["syncfinish", "syncfailed"]) syncManager.on(event, this.onSyncEnd, this);
+  }
+
+  /** Each export writes the log anew. */
+  private onSyncEnd(_queue: unknown, { runType }: SyncQueueItem): void {
+    if (runType === SyncRunType.Export) void this.loadData();
   }
 
   override onActionExecutionStart({ name, record }: ActionBase): void {

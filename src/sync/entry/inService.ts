@@ -6,6 +6,7 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import { loginManager } from "#remote/signIn/loginManager";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { syncServiceProgress } from "../background/syncServiceProgress";
+import { takeNews } from "../errorLog/news";
 import { syncManager } from "../queue/syncManager";
 import {
   isAuthException,
@@ -89,7 +90,10 @@ export const {
       });
       return;
     }
-    if (!request.ignoreNotifications) showNotification(exception);
+    if (!request.ignoreNotifications) {
+      showNotification(exception);
+      if (isConflict(exception)) void takeNews();
+    }
     callFinish(request);
   },
 });

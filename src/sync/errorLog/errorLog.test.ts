@@ -16,15 +16,16 @@ import { connectDevice, runSql } from "../../../tests/localDevice";
 import { useTexts } from "../../../tests/texts";
 import { ErrorLogManager } from "./errorLogManager";
 import { SysMobileLogFormatter } from "./formatter";
+import { takeNews } from "./news";
 import "#database/proxy/sqlProxy";
 
-const { SysMobileSyncErrorLog, SysMobileLog } = systemModels;
+const { SysMobileSyncErrorLog, SysMobileLog, SysMobileData } = systemModels;
 const { Contact } = defineBusinessModels();
 let device: ReturnType<typeof connectDevice>;
 beforeAll(async () => {
   useTexts();
   device = connectDevice();
-  await applicationStructureInitializer.initSystemTables([SysMobileSyncErrorLog, SysMobileLog]);
+  await applicationStructureInitializer.initSystemTables([SysMobileSyncErrorLog, SysMobileLog, SysMobileData]);
   await runSql("INSERT INTO [SysMobileLog] ([Id], [ModelName], [RecordId]) VALUES ('l', 'Contact', 'c')");
 });
 afterAll(() => device.close());
@@ -59,6 +60,42 @@ test("an export leaves an entry for each refusal of which the user has to hear",
     expect.stringMatching(/^Contact\(c\) at .*\d.*\. Error text: Type: Quovane.ServerException/),
   ]);
   expect(await ErrorLogManager.hasLogs()).toBe(true);
+});
+
+test("a refusal is news once, however often it is written anew; one that nothing tells again stays until it is read", async () => {
+  const log = (id: string, record: string) =>
+    runSql(`INSERT INTO [SysMobileLog] ([Id], [ModelName], [RecordId]) VALUES ('${id}', 'Contact', '${record}')`);
+  const no = (logRecordId: string | null, data?: object) => ({
+    ...refused(ODataSecurityException.create({ message: "No right" }), data),
+    logRecordId,
+  });
+  /** What there is to tell after an export. */
+  const news = async (...refusals: ReturnType<typeof no>[]) => {
+    await ErrorLogManager.eraseFormer();
+    await write(...(refusals as ReturnType<typeof refused>[]));
+    return takeNews();
+  };
+  await log("a", "x");
+  expect(await news(no("a"), no("l", { isIgnorable: true }))).toEqual({ count: 1, undone: 0 });
+  // The connection was lost before the server could refuse it again.
+  expect(await news()).toEqual({ count: 0, undone: 0 });
+  await log("b", "y");
+  expect(await Promise.all([news(no("a"), no("b")), takeNews()])).toEqual([
+    { count: 1, undone: 0 },
+    { count: 0, undone: 0 },
+  ]);
+  // What the user does to a refused record may wait behind the refusal.
+  await log("c", "x");
+  expect(await news(no("a"), no("b"))).toEqual({ count: 1, undone: 0 });
+
+  expect(await news(no(null, { recordId: "z", isUnread: true }))).toEqual({ count: 1, undone: 1 });
+  expect(await news(no("a"))).toEqual({ count: 0, undone: 0 });
+  const rows = () => dataUtils.load({ modelName: "SysMobileSyncErrorLog" });
+  const seen = await rows();
+  expect(seen).toHaveLength(2);
+  await ErrorLogManager.markRead(seen);
+  expect(await rows()).toHaveLength(2);
+  expect([await news(), await rows()]).toEqual([{ count: 0, undone: 0 }, []]);
 });
 
 test("what ended a run has an entry of its own, but a lost connection has none", async () => {

@@ -9,9 +9,12 @@ import type { RecordNamed } from "#data/models/typedRecords";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { runSql } from "#database/runSqls";
+import { sqlValues } from "#database/sql/literals";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
+import type { RecordModel } from "#toolkit/records/record";
 import { formatText } from "#toolkit/text/format";
 import type { RefusalData } from "../refusals/judgement";
 
@@ -37,6 +40,9 @@ const { SysMobileSyncErrorLog } = systemModels;
 const modelName = "SysMobileSyncErrorLog";
 /** Of which change an entry tells. */
 const changed = ["SysMobileLog.ModelName", "SysMobileLog.RecordId"] as const;
+/** In the data of an entry that nothing else tells again. */
+const unread = '"isUnread":true';
+export const unreadPattern = `%${unread}%`;
 
 /** What the user is to know of failed synchronizations: refused changes, and what ended a run. */
 @published("Quovane.Sync.ErrorLogManager")
@@ -107,6 +113,20 @@ export class ErrorLogManager extends Base {
       await promised((erased) => SysMobileSyncErrorLog.erase({ queryConfig, isCancelable: false, ...erased }));
       return [];
     });
+  }
+
+  /** Before an export, which writes anew what is still true. What was undone is told only here, until the user has read it. */
+  static async eraseFormer(): Promise<void> {
+    this.clearConflictedRecords();
+    await runSql(`DELETE FROM [${modelName}] WHERE IFNULL([AdditionalData], '') NOT LIKE '${unreadPattern}'`);
+  }
+
+  /** The user has seen these entries. */
+  static async markRead(records: readonly RecordModel[]): Promise<void> {
+    const ids = records.map((record) => sqlValues.convert(record.getId(), ColumnTypes.guid));
+    const data = `replace([AdditionalData], '${unread}', '"isUnread":false')`;
+    const isUnread = `[AdditionalData] LIKE '${unreadPattern}'`;
+    await runSql(`UPDATE [${modelName}] SET [AdditionalData] = ${data} WHERE ${isUnread} AND [Id] IN (${ids.join()})`);
   }
 
   static getQueryConfig(): QueryConfig {

@@ -64,7 +64,7 @@ export class ChangeExport {
   async work(send: (changes: readonly LogRecord[]) => Promise<void>): Promise<unknown[]> {
     const changes = await takeChanges(this.run.config.appMetadata);
     this.total = changes.length;
-    await promised<void>((answers) => ErrorLogManager.erase(answers));
+    await ErrorLogManager.eraseFormer();
     if (changes.length === 0) return [];
     try {
       await send(changes);

@@ -70,6 +70,8 @@ export interface RefusalData {
   /** Of which record it tells, where no change waits that says so. */
   modelName?: string;
   recordId?: string;
+  /** Nobody tells of it again: the user has to read it first. */
+  isUnread?: boolean;
 }
 
 export type Judgement =

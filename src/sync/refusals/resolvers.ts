@@ -174,6 +174,7 @@ const describeUndone = (logRecord: LogRecord, exception: Exception): RefusalData
   primaryDisplayValue: logRecord.get("RecordPrimaryDisplayValue"),
   modelName: logRecord.get("ModelName") as string,
   recordId: logRecord.get("RecordId") as string,
+  isUnread: true,
 });
 
 const doubtfulOf = ({ doubtful }: { doubtful?: DoubtfulRecord[] }) =>

@@ -17,13 +17,13 @@ const expectContact = (page: Page, { name: expected }: Known) =>
 const menu = (page: Page) => page.locator('.x-navigation-list [data-item-marker="Deal"]');
 const back = (page: Page) => button(page, "Close").filter({ visible: true }).tap();
 
-/** Two contacts that the phone has. */
-async function findContacts() {
+/** Two records of a model that the phone has. */
+async function findRecords(modelName = "Contact") {
   const found = await phone.control<{ Id: string; Name: string }[]>(
     "database",
-    "SELECT Id, Name FROM Contact WHERE Name NOT LIKE '%<%' ORDER BY Name LIMIT 2",
+    `SELECT Id, Name FROM ${modelName} WHERE Name NOT LIKE '%<%' ORDER BY Name LIMIT 2`,
   );
-  return found.map(({ Id: recordId, Name: name }) => ({ modelName: "Contact", recordId, name })) as [Known, Known];
+  return found.map(({ Id: recordId, Name: name }) => ({ modelName, recordId, name })) as [Known, Known];
 }
 type Known = Pick<Topic, "modelName" | "recordId" | "name">;
 const push = ({ modelName, recordId }: Known) => phone.control("push", { modelName, recordId });
@@ -34,11 +34,16 @@ test("who comes through a notification finds its record, and by its arrow the me
   phone = new Phone();
   await (await openSignedIn(phone, "offline")).close();
   await phone.control("application", "closed");
-  const [first, second] = await findContacts();
-  await push(first);
+  const [first, second] = await findRecords();
+  const [account] = await findRecords("Account");
+  // Of two the later one counts, and each has its own page.
+  for (const record of [account, first]) await push(record);
   const page = await phone.open();
   await expectContact(page, first);
   expect(await menu(page).isVisible()).toBe(false);
+  await link(account);
+  const accountName = page.locator("[id*=Account][id*=_Preview_Name] .x-input-el").filter({ visible: true });
+  await expect.poll(() => accountName.inputValue()).toBe(account.name);
   await link(second);
   await expectContact(page, second);
   // A synchronization ends, and the application starts anew.
@@ -61,7 +66,7 @@ test("who comes through a notification finds its record, and by its arrow the me
 test("what is being typed goes only if the user agrees, however many links are opened meanwhile", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "offline");
-  const [first, second] = await findContacts();
+  const [first, second] = await findRecords();
   await choose(page, "Contact");
   await page.locator(".x-base-page .x-list-title").filter({ visible: true, hasText: first.name }).first().tap();
   await button(page, "Edit").filter({ visible: true }).first().tap();

@@ -206,3 +206,28 @@ test("a page comes with the models that it needs and shows", async () => {
   expect(client.run("Quovane.LastLoadedPageData.controllerName")).toBe("Left");
   expect((await load([["loadPage", { pageName: "Nowhere" }]])).ends).toEqual(['There is no page "Nowhere"']);
 });
+
+test("who loads two pages at once finds the classes of each", async () => {
+  const names = ["MobileAccountGridPage", "MobileContactGridPage"];
+  const pages = names.map((name) => [name, `Quovane.LastLoadedPageData = { controllerName: "${name}" };`]);
+  const models = { Account: model("Account", "City: City"), City: model("City"), Contact: model("Contact") };
+  const manifest = { Models: { Account: { Grid: names[0] }, Contact: { Grid: names[1] } } };
+  const columns = "Quovane.ApplicationConfig.getModelConfig('Account').gridQueryConfig.addColumns(['City.Name']);";
+  await store(
+    { ...models, ...Object.fromEntries(pages) },
+    `Quovane.ApplicationConfig.load([${JSON.stringify(manifest)}]); ${columns}`,
+  );
+  await load([["loadApplicationStructure"]]);
+  const findClasses = (Quovane: any, names: string[]) =>
+    Promise.all(
+      names.map(
+        (pageName) =>
+          new Promise((resolve) => {
+            const success = () => resolve(Quovane.LastLoadedPageData.controllerName);
+            Quovane.StructureLoader.loadPage({ pageName, success });
+          }),
+      ),
+    );
+  // The second time the scripts have run already.
+  for (const _ of [1, 2]) expect(await callClient(client, findClasses, names)).toEqual(names);
+});

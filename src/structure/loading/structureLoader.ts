@@ -8,6 +8,7 @@ import { modelUtils } from "#data/models/modelUtils";
 import { answer, endSilently, isSilence, promised, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { singleton } from "#toolkit/classes/publish";
+import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { ownValue } from "#toolkit/objects";
 import type { SchemasPaths } from "../appDirectoryStructure";
@@ -99,12 +100,19 @@ class StructureLoader extends mix(SchemaLoading, ShownModels) {
   }
 
   /** Loads a page with the models that it needs and shows; `Quovane.LastLoadedPageData` then tells its classes. */
-  loadPage(config: LoadConfig & { pageName: string }): void {
-    const { pageName, cancellationId } = config;
-    inSteps(this, config, async () => {
+  loadPage({ pageName, ...config }: LoadConfig & { pageName: string }): void {
+    const { cancellationId } = config;
+    const classes = new PageClasses(config);
+    inSteps(this, classes.answers, async () => {
       const page = { pageName, pageConfig: this.findModelConfigForPage(pageName), cancellationId };
       await promised<void>((answers) => this.loadModuleSchemas({ ...page, ...answers }));
-      await promised<void>((answers) => this.loadPageSchemas({ ...page, ...answers }));
+      await promised<void>((answers) => {
+        const success = () => {
+          classes.note();
+          answers.success();
+        };
+        this.loadPageSchemas({ ...page, ...answers, success });
+      });
       await promised<void>((answers) => this.doLoadPageSchemas({ ...page, ...answers }));
     });
   }
@@ -175,12 +183,14 @@ class StructureLoader extends mix(SchemaLoading, ShownModels) {
 
   /** Runs the page's own module, or one written for it. */
   loadPageSchemas({ pageName, pageConfig, ...config }: PageLoad & { pageName: string }): void {
-    inSteps(this, config, async (load) => {
+    const classes = new PageClasses(config);
+    inSteps(this, classes.answers, async (load) => {
       const path = this.getPathBySchemaName(pageName);
       if (path) {
         await load([pageName]);
         this.runs.restorePage(path);
       } else runGeneratedPage(pageName, pageConfig);
+      classes.note();
     });
   }
 
@@ -191,6 +201,25 @@ class StructureLoader extends mix(SchemaLoading, ShownModels) {
     else if (pageType === PageTypes.Preview || pageType === PageTypes.Edit)
       this.loadRecordPageModelDependencies(config);
     else run(config.success, config.scope, []);
+  }
+}
+
+/** The classes of one page. Until its loader hears that all is there, the scripts of other pages may have named theirs. */
+class PageClasses {
+  private classes: unknown;
+  readonly answers: LoadConfig;
+
+  constructor(config: LoadConfig) {
+    const success = () => {
+      root.LastLoadedPageData = this.classes;
+      run(config.success, config.scope, []);
+    };
+    this.answers = { ...config, success };
+  }
+
+  /** Right after the page's own script has run. */
+  note(): void {
+    this.classes = root.LastLoadedPageData;
   }
 }
 

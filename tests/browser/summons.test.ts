@@ -54,6 +54,12 @@ test("who comes through a notification finds its record, and by its arrow the me
   await menu(page).waitFor();
   expect(await page.locator(".x-base-page").filter({ visible: true }).count()).toBe(0);
 
+  // The link has lost its end.
+  await link({ ...first, recordId: "" });
+  await page.getByText("Record not found").waitFor();
+  await button(page, "OK").tap();
+  await menu(page).waitFor();
+
   const newcomer = (await phone.control<Topic[]>("topics")).find(({ isNew }) => isNew) as Topic;
   await push(newcomer);
   await page.getByText("This record isn't on the device yet").waitFor();

@@ -5,7 +5,6 @@ import { fieldIn, type RecordField } from "#controls/record/fields";
 import { openPreviewPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
 import { findText, text } from "#core/texts/texts";
-import { isEmptyGuid } from "#core/values/guid";
 import { type CardViewMode, CardViewModes, type PageType, PageTypes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
@@ -106,7 +105,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
   // The record
 
   override loadData(): Promise<void> {
-    this.isInsertOperation = !this.recordId || isEmptyGuid(this.recordId);
+    this.isInsertOperation = !this.namesRecord();
     this.initializeNavigationTitle();
     return super.loadData();
   }

@@ -3,6 +3,7 @@ import { ItemNotFoundException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
+import { isEmptyGuid } from "#core/values/guid";
 import { constants } from "#core/vocabulary/constants";
 import type { CardViewMode } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -181,8 +182,18 @@ export class BaseRecordPage
     this.onLoadRecord(record);
   }
 
+  /** Whether the page was opened for a record that is there already. */
+  namesRecord(): boolean {
+    return Boolean(this.recordId) && !isEmptyGuid(this.recordId);
+  }
+
   loadRecord(): void {
-    this.modelClass.load(this.recordId, this.getLoadOperationConfig());
+    if (this.namesRecord()) this.modelClass.load(this.recordId, this.getLoadOperationConfig());
+    else {
+      // A link may have lost its end. Any record would do then.
+      const message = text("Sys.Exception.RecordNotFoundException");
+      this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
+    }
   }
 
   getLoadOperationConfig(): LoadOneConfig {

@@ -69,6 +69,24 @@ test("who comes through a notification finds its record, and by its arrow the me
   await arrive(page);
 }, 180_000);
 
+test("who continues an interrupted first synchronization finds what they came for after it", async () => {
+  phone = new Phone();
+  const before = await openSignedIn(phone, "offline");
+  await before.evaluate(`new Promise((success, failure) => {
+    Quovane.CurrentUserInfo.lastSyncDate = null;
+    Quovane.MobileSettingsManager.save({ data: Quovane.CurrentUserInfo.getData(), success, failure });
+  })`);
+  await before.close();
+  await phone.control("application", "closed");
+  const [contact] = await findRecords();
+  await push(contact);
+  const page = await phone.open();
+  const hasRestarted = page.waitForEvent("load", patience);
+  await button(page, "Yes").tap();
+  await hasRestarted;
+  await expectContact(page, contact);
+}, 180_000);
+
 test("what is being typed goes only if the user agrees, however many links are opened meanwhile", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "offline");

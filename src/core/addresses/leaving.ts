@@ -20,21 +20,25 @@ const mapPrefixes: Record<string, string> = {
 };
 const mapPrefix = mapPrefixes[system.name] ?? "https://maps.google.com/maps?q=";
 
+function leave(go: () => void): void {
+  application.close(() => {
+    application.fire("restart");
+    go();
+  });
+}
+
 export const { redirectToPage, reloadPage, reloadPageWithDelay, openUrl, getMapPrefix, parsePhoneNumber, callByPhone } =
   replaceable("Quovane.util", {
     /** Goes to another entry page. The query goes along, so that the platform stays the same. */
     redirectToPage(to: string, hash?: string): void {
-      application.close(() => {
+      leave(() => {
         const { search } = new URL(environment.address);
         environment.leaveFor(to + search + (hash ? `#${hash}` : ""));
       });
     },
 
     reloadPage(): void {
-      application.close(() => {
-        application.fire("restart");
-        environment.reload();
-      });
+      leave(() => environment.reload());
     },
 
     reloadPageWithDelay(): void {

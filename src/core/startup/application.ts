@@ -17,7 +17,7 @@ export interface AuthenticationFailure {
 
 /**
  * Raises "pause", "resume", "online" and "offline" as the device tells them, "authenticationfailed" and "signinleft",
- * "restart" when the page is about to be loaded anew, and "summoned" when a notification or a link calls the user: who
+ * "restart" when this page is about to go for another one, and "summoned" when a notification or a link calls the user: who
  * answers false lets that wait.
  */
 class Application extends Evented {

@@ -17,6 +17,7 @@ import { DirectoryManager } from "#structure/revision/directoryManager";
 import { revisionManager } from "#structure/revision/revisionManager";
 import { synchronizeByPlatform } from "#sync/entry/synchronize";
 import { answer } from "#toolkit/answer";
+import { environment } from "#toolkit/environment";
 import { BaseLauncher } from "./baseLauncher";
 import type { Core } from "./core";
 import { tellFailedStart } from "./failedStart";
@@ -126,12 +127,17 @@ export const loading = {
     };
     askUser({ message: text("Sys.AutoSynchronizationDialog.Message") }, (isAgreed) => {
       if (!isAgreed) return goOn();
+      let isLeaving = false;
       synchronizeByPlatform({
         useCachedSettings: false,
         syncOptions: { restrictBackgroundMobileData: false },
         checkIfSyncStarted: false,
-        finish: goOn,
-        redirect: () => this.redirectToMainPage(),
+        // After a success the application starts anew: a notification that is taken now would meet a page that goes.
+        finish: () => environment.setTimeout(() => isLeaving || goOn(), 0),
+        redirect: () => {
+          isLeaving = true;
+          this.redirectToMainPage();
+        },
       });
     });
   },

@@ -22,12 +22,13 @@ export class SummonsKeeper {
   /** The latest, until the user touches the page: what opens till then is opened by its script. */
   latest: Summons | null = null;
   private waiting: Summons | null = null;
+  private isLeaving = false;
 
   /** @param owner once it is gone, nobody is called */
   constructor(owner: object) {
     application.on("summoned", (summons: Summons) => this.onSummoned(summons), owner);
     application.on("signinleft", () => this.onSignInLeft(), owner);
-    application.on("restart", () => this.keepForReload(), owner);
+    application.on("restart", () => this.onRestart(), owner);
   }
 
   private onSummoned(summons: Summons): boolean {
@@ -36,10 +37,16 @@ export class SummonsKeeper {
       this.latest = null;
     };
     document.addEventListener("pointerdown", end, { capture: true, once: true });
-    if (!PageLoginProvider.isPageOpen()) return true;
+    if (!PageLoginProvider.isPageOpen() && !this.isLeaving) return true;
     this.waiting = summons;
     this.keepForReload();
     return false;
+  }
+
+  /** The browser takes its time to leave. */
+  private onRestart(): void {
+    this.isLeaving = true;
+    this.keepForReload();
   }
 
   /** Before the user signs in, or the application starts anew. */

@@ -50,6 +50,16 @@ test("of each model the ten records are known that were opened last", async () =
   expect([(await row("c3")).get("IsValid"), await row("c1")]).toEqual([true, undefined]);
   await promised<void>((answers) => recents.erase({ modelName: "Contact", recordIds: ["c3", "a1"], ...answers }));
   expect([await items("Contact"), await items("Account")]).toEqual([others, ["a1"]]);
+
+  // The clock was ahead.
+  clock.time -= 3_600_000;
+  await visit("update", { modelName: "Contact", recordId: "c2" });
+  await visit("add", { modelName: "Contact", recordId: "c12" });
+  const neededSql = "SELECT 'c4' UNION SELECT 'c5'";
+  for (const recordId of ["c13", "c14", "c15"]) await visit("add", { modelName: "Contact", recordId, neededSql });
+  const newest = ["c15", "c14", "c13", "c12", "c2", "c11", "c10", "c9", "c8", "c7"];
+  expect(await items("Contact")).toEqual([...newest, "c5", "c4"]);
+  clock.time += 3_600_000;
 });
 
 test("the user's choices are texts, each in one row, also when two are kept at once", async () => {

@@ -1,3 +1,4 @@
+import { compareGuids } from "#core/values/guid";
 import { FilterFunctions, OrderTypes, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
@@ -8,9 +9,11 @@ import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer"
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
+import { runSql } from "../runSqls";
+import { sqlValues } from "../sql/literals";
 
 const { SysMobileRecents } = systemModels;
-const { ModifiedOn } = SystemColumnName;
+const { CreatedOn, ModifiedOn } = SystemColumnName;
 const newestFirst: OrderColumn = { column: ModifiedOn, orderType: OrderTypes.DESC };
 
 interface VisitConfig extends Answers {
@@ -18,6 +21,8 @@ interface VisitConfig extends Answers {
   recordId: string;
   /** Whether the record's copy on the device is complete. */
   isValid?: boolean;
+  /** The query of the identifiers of records that can't go. They don't count either. */
+  neededSql?: string;
 }
 
 interface FindConfig<Found> extends Pick<Answers, "cancelled" | "scope"> {
@@ -42,39 +47,44 @@ class RecentsDataManager extends Base {
   }
 
   add(config: VisitConfig): void {
-    const { modelName, recordId, isValid } = config;
+    const { modelName, recordId, isValid, neededSql } = config;
     answer(config, async () => {
       const row = SysMobileRecents.create({ ModelName: modelName, RecordId: recordId, IsValid: isValid }) as BaseModel;
-      await promised((answers) => row.save({ queryConfig: queryFor(), ...answers }));
-      await this.trim(modelName);
+      await this.write(row, await this.readRows(modelName));
+      await this.trim(modelName, neededSql);
       return [];
     });
   }
 
-  private async trim(modelName: string): Promise<void> {
-    const queryConfig = queryFor(["Id"]);
-    queryConfig.orderByColumns = [newestFirst];
-    const newest = {
-      modelName: SysMobileRecents.getName(),
-      queryConfig,
-      top: this.RecordsLimit,
-      filters: ofModel(modelName),
-    };
-    const isOlder = Filter.create({ property: "Id", funcType: FilterFunctions.NotIn, funcArgs: [newest] });
-    await this.eraseRows(modelName, isOlder);
+  private async trim(modelName: string, neededSql = "SELECT NULL WHERE 0"): Promise<void> {
+    const name = sqlValues.encodeString(modelName, true);
+    const rows = `FROM [${SysMobileRecents.getName()}] WHERE [ModelName] = ${name} AND [RecordId] NOT IN (${neededSql})`;
+    const newest = `SELECT [Id] ${rows} ORDER BY [${ModifiedOn}] DESC LIMIT ${this.RecordsLimit}`;
+    await runSql(`DELETE ${rows} AND [Id] NOT IN (${newest})`);
   }
 
   /** Of a record that isn't among them nothing is written. */
   update(config: VisitConfig): void {
     const { modelName, recordId, isValid } = config;
     answer(config, async () => {
-      const [row] = await this.readRows(modelName, recordId);
+      const rows = await this.readRows(modelName);
+      const row = rows.find((row) => compareGuids(row.get("RecordId"), recordId));
       if (!row) return [];
-      row.set(ModifiedOn, new Date(environment.now()));
       if (typeof isValid === "boolean") row.set("IsValid", isValid);
-      await promised((answers) => row.save({ queryConfig: queryFor(), ...answers }));
+      await this.write(row, rows);
       return [];
     });
+  }
+
+  /** What is opened now is the newest, also after the device's clock was ahead. */
+  private async write(row: BaseModel, [newest]: readonly BaseModel[]): Promise<void> {
+    const latest = (newest?.get(ModifiedOn) as Date | null | undefined)?.getTime() ?? 0;
+    const moment = new Date(Math.max(environment.now(), latest + 1));
+    if (row.phantom) row.set(CreatedOn, moment);
+    row.set(ModifiedOn, moment);
+    const queryConfig = queryFor();
+    queryConfig.updateSysColumns = false;
+    await promised((answers) => row.save({ queryConfig, ...answers }));
   }
 
   erase(config: Answers & { modelName: string; recordIds: readonly string[] }): void {
@@ -113,7 +123,7 @@ class RecentsDataManager extends Base {
     const conditions = [ofModel(modelName)];
     if (recordId) conditions.push(Filter.create({ property: "RecordId", value: recordId }));
     const found = dataUtils.load({
-      ...{ modelName: SysMobileRecents.getName(), columns: ["RecordId", "IsValid"] },
+      ...{ modelName: SysMobileRecents.getName(), columns: ["RecordId", "IsValid", ModifiedOn] },
       ...{ orderByColumns: [newestFirst], filters: Filter.group(conditions) },
     });
     return found.catch((error) => {

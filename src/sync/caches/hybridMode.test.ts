@@ -55,6 +55,21 @@ test("what the user has opened is there without a connection, and what is saved 
   expect(client.context.uncaught).toEqual([]);
 });
 
+test("what was made or changed without a connection stays in sight until it is sent, however much it is", async () => {
+  for (const number of [1, 2]) await client.call(open, "Contact", id(number));
+  phone.connection("none");
+  const [number] = rows(`SELECT [Id] FROM [ContactCommunication] WHERE [ContactId] = '${id(2)}'`) as [{ Id: string }];
+  await client.do({ model: "ContactCommunication", id: number.Id, values: { Number: "+44 2" } });
+  const made = Array.from({ length: 11 }, (_, place) => `New ${place + 11}`);
+  for (const name of made) await client.call(save, "Contact", id(Number(name.slice(4))), { Name: name }, true);
+  expect(await client.call(list, "Contact")).toEqual([...made.reverse(), "Ben Smith", "Ann O'Neil"]);
+  phone.connection("wifi");
+  const isWaiting = () => rows("SELECT 1 FROM [SysMobileLog]").length > 0;
+  await expect.poll(isWaiting).toBe(false);
+  await client.call(open, "Contact", id(3));
+  expect(await client.call(list, "Contact")).toHaveLength(10);
+});
+
 test("whoever reads a kept record, or what is kept with it, needs no connection; of other records the names are there", async () => {
   await client.call(open, "Contact", id(2));
   phone.connection("none");

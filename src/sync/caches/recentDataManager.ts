@@ -10,6 +10,7 @@ import { recentsDataManager } from "#database/local/recentsDataManager";
 import { type Answers, promised, run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { neededRecordsSql } from "../changeLog/neededRecords";
 import { modelCacheStore } from "./cacheStore";
 import { modelCacheUtils, nameOf } from "./cacheUtils";
 import { type CacheSynchronization, SynchronizableCacheManager } from "./synchronizableManager";
@@ -49,7 +50,10 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   }
 
   async saveRecent(record: BaseModel, isValid: boolean, isRecentRecordExists: boolean): Promise<void> {
-    const visit = { modelName: record.modelName, recordId: String(record.getId()), isRecentRecordExists, isValid };
+    const { modelName } = record;
+    // What was made or changed without a connection is looked for until it is sent.
+    const neededSql = isRecentRecordExists ? undefined : await neededRecordsSql(modelName);
+    const visit = { modelName, recordId: String(record.getId()), isRecentRecordExists, isValid, neededSql };
     await promised<void>((answers) =>
       recentsDataManager.save({ ...visit, ...answers, success: () => answers.success() }),
     );

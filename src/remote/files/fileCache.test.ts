@@ -90,7 +90,10 @@ test("a file is fetched once, and anew when its record has changed", async () =>
   outcome = "broken";
   expect([await get(), await get({ optimizedMode: true })]).toEqual(["NoInternetConnectionException", [path, true]]);
   outcome = "whole";
+  // The device's clock is ahead while the file comes.
+  clock.time += 3_600_000;
   expect([await get(), await missing()]).toEqual([[path], []]);
+  clock.time -= 3_600_000;
 
   clock.time += 1000;
   await change();

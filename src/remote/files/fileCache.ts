@@ -46,6 +46,8 @@ export interface GetFileConfig extends FileOwner, Answers<[path: string | null |
   optimizedMode?: boolean;
   /** How to fetch the file where it is missing or too old. */
   addIfNotExist?: Pick<AddFileConfig, "fileColumnName" | "fileName" | "progress"> & { binaryColumnValue?: string };
+  /** The record's latest change, as far as it is known before the file is fetched. */
+  modifiedOn?: Date | null;
   /** Hears that the file is missing or too old, and not to be fetched. */
   notFound?: (() => void) | null;
   proxyType?: ProxyType | null;
@@ -83,24 +85,25 @@ export const fileCache = {
 
     async function find(): Promise<[Found]> {
       const [row] = await dataUtils.load({ modelName, filters: byId(id), cancellationId });
+      let current = fileRecord;
       if (row) {
         const path = row.get("Path") as string;
         paths.set(id, path);
-        if (optimizedMode || !(await isStale(row))) return [[path]];
+        if (!optimizedMode) current = await readOwner();
+        if (optimizedMode || !fileCache.isRecordModified(current, row)) return [[path]];
       }
       if (!addIfNotExist) return [null];
+      // The device's clock may be ahead: a later change would seem older than the file.
+      const modifiedOn = current?.get("ModifiedOn") as Date | null | undefined;
       const add = (answers: PromiseAnswers<string | null | undefined>) =>
-        fileCache.addIfNotExist(id, !fileRecord, cancellationId, { ...config, ...answers });
+        fileCache.addIfNotExist(id, !fileRecord, cancellationId, { ...config, modifiedOn, ...answers });
       return [[await promised(add)]];
     }
 
-    async function isStale(row: BaseModel): Promise<boolean> {
+    function readOwner(): Promise<BaseModel | undefined> {
       const owner = { id, modelName: fileRecord?.modelName ?? config.modelName ?? "", cancellationId };
       const { proxyType } = config;
-      const current = await promised<BaseModel | undefined>((answers) =>
-        fileCache.loadFileRecord({ ...owner, proxyType, ...answers }),
-      );
-      return fileCache.isRecordModified(current, row);
+      return promised((answers) => fileCache.loadFileRecord({ ...owner, proxyType, ...answers }));
     }
   },
 
@@ -109,13 +112,14 @@ export const fileCache = {
     id: unknown,
     isCompatible: boolean,
     cancellationId: string | null | undefined,
-    { fileRecord, addIfNotExist, ...answers }: GetFileConfig,
+    { fileRecord, addIfNotExist, modifiedOn, ...answers }: GetFileConfig,
   ): void {
     const { binaryColumnValue: url, ...file } = addIfNotExist as NonNullable<typeof addIfNotExist>;
     const { success, failure, cancelled, scope } = answers;
     const owner = isCompatible ? { id: String(id), url } : { fileRecord };
     Connection.isConnected((isConnected) => {
-      if (isConnected) fileCache.add({ ...file, ...owner, cancellationId, success, failure, cancelled, scope });
+      const add = { ...file, ...owner, modifiedOn, cancellationId, success, failure, cancelled, scope };
+      if (isConnected) fileCache.add(add);
       else run(failure, scope, [NoInternetConnectionException.create()]);
     });
   },

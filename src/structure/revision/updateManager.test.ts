@@ -55,6 +55,11 @@ test.each<[string, () => void, string[]]>([
     () => Object.assign(currentUserInfo, { lastUpdateCheckDate: hours(23.9) }),
     ["back"],
   ],
+  [
+    "asked for again after the clock was ahead",
+    () => Object.assign(currentUserInfo, { lastUpdateCheckDate: hours(-1000) }),
+    [...done, "back", "reload"],
+  ],
   ["not asked for beside another run", () => Object.assign(state, { isStarted: true }), ["back"]],
   ["asked for again after a failed start", () => Object.assign(state, { isRefused: true }), ["run 0,7", "back"]],
   [

@@ -78,11 +78,12 @@ async function update(): Promise<void> {
   else if (canRestart()) reloadPageWithDelay();
 }
 
-/** Without the setting only the first check is due. */
+/** Without the setting only the first check is due. One that lies in the future was noted by a clock that was ahead. */
 function isDue(): boolean {
   const { lastUpdateCheckDate: last } = currentUserInfo;
+  const now = new Date(environment.now());
   const period = systemSettings.getIntegerValue("MobileAppCheckUpdatePeriod");
-  return !last || (period !== undefined && diff(last, new Date(environment.now()), "hour") >= period);
+  return !last || last > now || (period !== undefined && diff(last, now, "hour") >= period);
 }
 
 async function saveCheckDate(): Promise<void> {

@@ -19,7 +19,11 @@ export async function signInAs(Quovane: Client, typed: Typed, answer: "yes" | "n
   };
   Quovane.define("Quovane.MessageBox", { singleton: true, showConfirmation });
   Quovane.util.redirectToPage = (page: string, hash: string) => void told.push(`${page}#${hash}`);
-  Quovane.util.addController = (_name: string, { options }: Client) => options.listeners.login({}, typed);
+  Quovane.util.addController = (_name: string, { options }: Client) => {
+    options.listeners.login({}, typed);
+    // A key that is pressed once more, on a name typed further, before the server has answered.
+    options.listeners.login({}, { ...typed, name: `${typed.name}x` });
+  };
   Quovane.Router.route = (_name: string, provider: Client) => provider.openCredentialsPage();
   await new Promise<void>((resolve) => {
     const end = (name: string) => (exception?: Client) => {

@@ -55,7 +55,8 @@ export class InternalLoginProvider extends PageLoginProvider {
   openCredentialsPage(): void {
     this.page.open({
       login: (_page, typed) => {
-        this.typed = typed as Credentials;
+        // What the server accepts is what was typed when it was asked.
+        if (!this.isUnderWay) this.typed = typed as Credentials;
         this.authenticate();
       },
     });

@@ -7,7 +7,7 @@ import { BaseLoginProvider, type LoginConfig } from "./baseLoginProvider";
 
 /** Signs in with what is stored, or with what the user enters on a page of ours. Each sign-in is an object of its own. */
 export abstract class PageLoginProvider extends BaseLoginProvider {
-  private isUnderWay = false;
+  protected isUnderWay = false;
 
   /** Whether the user is on the page of such a sign-in. */
   static isPageOpen(): boolean {

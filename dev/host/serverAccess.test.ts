@@ -75,8 +75,12 @@ test("queries reach the data service in its form, and can be aborted", async () 
   ]);
   expect(await plain(ask("QVQueryExecutorPlugin", "executeBatch", { type: 4, queries: [query] }, 1))).toEqual([found]);
   device.settings.connection = "none";
-  expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toMatchObject([{ errorType: 5 }]);
+  expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toEqual([{ errorType: 5 }]);
   device.settings.connection = "wifi";
+  controls.rule({ match: { path: "SelectQuery" }, do: { status: 200, body: "<html>Sign in to the network" } });
+  expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toMatchObject([
+    { errorType: 2, data: { statusCode: 200 } },
+  ]);
   controls.rule({ match: { path: "SelectQuery" }, do: { hold: "slow" } });
   const slow = ask("QVQueryExecutorPlugin", "executeSelect", query, 1);
   await controls.held({ name: "slow" });

@@ -1,5 +1,5 @@
 import type { Page } from "../device";
-import { post, settingsOf } from "./serverAccess";
+import { errorTypes, post, settingsOf } from "./serverAccess";
 import type { Action, Service } from "./service";
 
 type Query = Record<string, unknown> & { key?: string };
@@ -16,9 +16,18 @@ async function execute<T>(page: Page, method: string, body: unknown, key: string
   if (key) running(page).set(key, ending);
   try {
     const answer = await post(page.device, `DataService/json/SyncReply/${method}`, { body, signal: ending.signal });
-    return JSON.parse(answer) as T;
+    return read(answer) as T;
   } finally {
     if (key) running(page).delete(key);
+  }
+}
+
+/** A network that wants its users to sign in answers in the server's place, with success. */
+function read(responseText: string): unknown {
+  try {
+    return JSON.parse(responseText);
+  } catch {
+    throw { errorType: errorTypes.refused, data: { statusCode: 200, responseText } };
   }
 }
 

@@ -55,9 +55,11 @@ export async function post(device: Device, path: string, order: Order = {}): Pro
     const answer = await fetchWith(device.cookies, address, request);
     return { answer, responseText: await answer.text() };
   };
-  const { answer, responseText } = await send().catch((error) => {
-    const ended = signal.aborted ? errorTypes.aborted : limit.aborted ? errorTypes.timeout : errorTypes.noConnection;
-    throw { errorType: ended, message: String(error) };
+  const { answer, responseText } = await send().catch(() => {
+    // The client has words of its own for each of them.
+    throw {
+      errorType: signal.aborted ? errorTypes.aborted : limit.aborted ? errorTypes.timeout : errorTypes.noConnection,
+    };
   });
   if (answer.ok) return responseText;
   const errorType = answer.status === 401 ? errorTypes.unauthorized : errorTypes.refused;

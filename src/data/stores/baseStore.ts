@@ -121,8 +121,17 @@ export class BaseStore extends options(mix(Store, Cloneable), {
     this.followServer();
   }
 
+  private wantsStandIn(): boolean {
+    return this.purpose === "offer" && isStandInFor(this.findProxyByMode());
+  }
+
+  /** Whether the server couldn't be asked just now, and another read will have what the device keeps. */
+  hasStandIn(): boolean {
+    return !this.isStandIn && this.getAutoSetProxy() && this.wantsStandIn();
+  }
+
   private followServer(): void {
-    const isStandIn = this.purpose === "offer" && isStandInFor(this.findProxyByMode());
+    const isStandIn = this.wantsStandIn();
     if (isStandIn === this.isStandIn || (isStandIn && !this.getAutoSetProxy())) return;
     this.isStandIn = isStandIn;
     this.setConfig({ proxyType: isStandIn ? ProxyType.Offline : null });

@@ -7,6 +7,7 @@ import {
   Exception,
   FileLoadException,
   NoInternetConnectionException,
+  ServerNotReachableException,
   TimeoutException,
   UnauthorizedServerException,
 } from "#core/failures/exceptions";
@@ -51,6 +52,8 @@ export class NativeExceptionParser extends Base {
     const { errorType, message = null, stackTrace, data } = error;
     switch (errorType) {
       case this.ServerRequestFailedError:
+        // No failure of the server's, and no answer: somebody else has spoken in its place.
+        if ((data?.statusCode ?? data?.status) === ResponseStatusCodes.OK) return ServerNotReachableException.create();
         return serviceUtils.getExceptionFromResponse(data ?? {});
       case this.TimeoutError:
         return TimeoutException.create({ data: error });

@@ -1,4 +1,4 @@
-import { Exception } from "#core/failures/exceptions";
+import { type Exception, ServerNotReachableException } from "#core/failures/exceptions";
 import { serviceUtils } from "#core/responses/serviceUtils";
 import { DataSourceType, OrderDirection, QueryExpressionType, WebRequestTimeouts } from "#core/vocabulary/enums";
 import { AllRecords } from "#data/stores/paging";
@@ -48,8 +48,8 @@ class WebKitQueryExecutorManager extends Base {
         let answer: unknown;
         try {
           answer = read(JSON.parse(responseText));
-        } catch (error) {
-          fail(Exception.create({ message: (error as Error).message }));
+        } catch {
+          fail(ServerNotReachableException.create());
           return;
         }
         success.call(scope, answer);

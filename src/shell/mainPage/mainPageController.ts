@@ -10,6 +10,7 @@ import { text } from "#core/texts/texts";
 import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { mobileProfileManager } from "#database/local/profileManager";
+import { Connection } from "#device/facades/connection";
 import { DynamicLink } from "#device/facades/dynamicLink";
 import { pushNotification } from "#device/facades/pushNotification";
 import type { State } from "#device/router/history";
@@ -21,6 +22,7 @@ import { type PageClasses, pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
+import { ListPage } from "#records/list/listPage";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { requestManager } from "#remote/requests/requestManager";
 import { loginManager } from "#remote/signIn/loginManager";
@@ -46,6 +48,8 @@ import { SummonsKeeper } from "./summons";
 
 /** A synchronization with conflicts has set it before the application started anew. */
 const conflictsKey = "showSyncConflicts";
+/** Offers another try when the server was lost. */
+const retryPage = "mobileretryconnectpageview";
 
 type BasePageOptions = { direction?: "left" | "right" } | null;
 
@@ -280,6 +284,25 @@ export class MainPageController
   resetBasePage(name: string): void {
     this.setBasePage(name);
     this.selectMenuItem(name, false, true);
+    // Who comes back to it has gone on since: what was read in vain then is read again.
+    if (name === retryPage) this.tryAgain();
+  }
+
+  /** Nothing happens while the device has no connection, or if the user goes on before that is known. */
+  tryAgain(): void {
+    const history = router.Manager?.history;
+    const state = history?.getCurrentState();
+    Connection.isConnected((isConnected) => {
+      if (isConnected && history?.getCurrentState() === state) this.goOn();
+    });
+  }
+
+  /** Opens the section that is selected; without one the user comes back to the page before, or to the menu. */
+  goOn(): void {
+    const view = this.getView();
+    if (view?.getSelectedMenuItem()?.data.isModule) this.openSelectedMenuPage();
+    else if ((router.Manager?.history.getLength() ?? 0) > 1) router.back();
+    else view?.toggleMenu();
   }
 
   // The menu
@@ -333,7 +356,7 @@ export class MainPageController
     busyMask.hide({ force: true });
     if (PageLoginProvider.isPageOpen()) return;
     if (!hasInput()) {
-      router.route("basepage", this, ["mobileretryconnectpageview"]);
+      router.route("basepage", this, [retryPage]);
       return;
     }
     const page = pageNavigator.getLastPageController();
@@ -347,9 +370,13 @@ export class MainPageController
     this.summons.keepForReload();
     const { showMessage, ...answers } = given ?? {};
     const success = () => {
-      if (!hasInput()) reloadPage();
+      if (!hasInput()) {
+        reloadPage();
+        return;
+      }
       // The user may have gone back before the server answered.
-      else if (PageLoginProvider.isPageOpen()) router.back();
+      if (PageLoginProvider.isPageOpen()) router.back();
+      readMissingRows();
     };
     const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
     const login = () => {
@@ -370,6 +397,14 @@ export class MainPageController
 function leaveIfEmpty(page: ReturnType<typeof pageNavigator.getLastPageController>): void {
   const isEmpty = page instanceof BaseRecordPage && !page.isRecordShown;
   if (isEmpty && page === pageNavigator.getLastPageController()) router.back();
+}
+
+/** Lists that couldn't be read while nobody was signed in are read now. */
+function readMissingRows(): void {
+  for (const item of pageNavigator.getAllHistoryItems()) {
+    const page = pageNavigator.getControllerOf(item);
+    if (page instanceof ListPage && page.areRowsOutdated) page.loadData();
+  }
 }
 
 /** Whether a page holds what the user has typed and not saved. */

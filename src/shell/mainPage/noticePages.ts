@@ -1,8 +1,6 @@
 import { getMainController, openSettingsPage } from "#core/application/pageOpening";
 import { type TextKey, text } from "#core/texts/texts";
 import { SyncSteps } from "#core/vocabulary/enums";
-import { Connection } from "#device/facades/connection";
-import { router } from "#device/router/router";
 import { BasePageView } from "#pages/base/basePageView";
 import { Button } from "#screen/button";
 import { Container } from "#screen/container";
@@ -27,13 +25,8 @@ class NoticePage extends options(BasePageView, { navigationPanel: null, scrollab
     return Button.create({ id, cls, text: text(key), listeners: { tap } });
   }
 
-  /** Opens the section that is selected; without one the user comes back to the page before, or to the menu. */
-  protected goOn(): void {
-    const main = getMainController() as unknown as MainPageController;
-    const view = main.getView();
-    if (view?.getSelectedMenuItem()?.data.isModule) main.openSelectedMenuPage();
-    else if ((router.Manager?.history.getLength() ?? 0) > 1) router.back();
-    else view?.toggleMenu();
+  protected get main(): MainPageController {
+    return getMainController() as unknown as MainPageController;
   }
 }
 
@@ -56,9 +49,7 @@ export class RetryConnectPage extends options(NoticePage, { id: "MobileRetryConn
   }
 
   onRetryButtonTap(): void {
-    Connection.isConnected((isConnected) => {
-      if (isConnected) this.goOn();
-    });
+    this.main.tryAgain();
   }
 
   onSettingsButtonTap(): void {
@@ -92,6 +83,6 @@ export class StructureUpdatePage extends NoticePage {
   }
 
   onCancelButtonTap(): void {
-    this.goOn();
+    this.main.goOn();
   }
 }

@@ -6,25 +6,35 @@ export interface Answers<Results extends unknown[] = []> {
   // biome-ignore lint/suspicious/noExplicitAny: each operation documents its failures
   failure?: ((exception: any) => void) | null;
   callback?: ((...results: Partial<Results>) => void) | null;
-  /** Runs in place of the others when the work ended without an answer: cancelled, vetoed, or its owner gone. */
-  cancelled?: (() => void) | null;
+  /**
+   * Runs in place of the others when the work ended without an answer: cancelled, vetoed, or its owner gone. It gets a failure
+   * where there was one of which the application itself tells the user.
+   */
+  cancelled?: ((toldFailure?: unknown) => void) | null;
   scope?: unknown;
 }
 
 class Silence extends Error {
   override readonly name = "Silence";
-}
 
-const silence = () => new Silence("ended without an answer");
+  constructor(readonly toldFailure?: unknown) {
+    super("ended without an answer");
+  }
+}
 
 /** Ends work that answers nobody: cancelled, vetoed, or overtaken by the end of its owner. */
 export function endSilently(): never {
-  throw silence();
+  throw new Silence();
 }
 
 /** Whether this is such an end, and no failure. A `catch` around work that can be cancelled throws it on. */
 export function isSilence(error: unknown): boolean {
   return error instanceof Silence;
+}
+
+/** Why work ended without an answer, where the application itself tells the user of that. */
+export function toldFailureOf(error: unknown): unknown {
+  return error instanceof Silence ? error.toldFailure : undefined;
 }
 
 // Where nobody waits for such work, nothing is uncaught.
@@ -55,7 +65,7 @@ export function answer<Results extends unknown[] | []>(
   };
   const fail = (error: unknown) => {
     if (isSilence(error)) {
-      run(answers.cancelled, answers.scope, []);
+      run(answers.cancelled, answers.scope, [toldFailureOf(error)]);
       return;
     }
     if (!answers.failure && !answers.callback) environment.reportUncaught(error);
@@ -94,7 +104,7 @@ export type PromiseAnswers<T> = {
   success: (result: T) => void;
   // biome-ignore lint/suspicious/noExplicitAny: each operation documents its failures
   failure: (exception: any) => void;
-  cancelled: () => void;
+  cancelled: (toldFailure?: unknown) => void;
 };
 
 /**
@@ -102,7 +112,9 @@ export type PromiseAnswers<T> = {
  * ends whoever waits for it in the same way: no line after the `await` runs, but every `finally`.
  */
 export function promised<T>(start: (answers: PromiseAnswers<T>) => void): Promise<T> {
-  return new Promise((success, failure) => start({ success, failure, cancelled: () => failure(silence()) }));
+  return new Promise((success, failure) =>
+    start({ success, failure, cancelled: (told) => failure(new Silence(told)) }),
+  );
 }
 
 /**

@@ -13,13 +13,31 @@ afterEach(async () => {
 const edit = (page: Page) => button(page, "Edit").filter({ visible: true }).first();
 
 /** Opens the first contact for editing, and types a name. */
-async function rename(page: Page, name: string): Promise<void> {
+async function rename(page: Page, name: string, pages = 1): Promise<void> {
   await openSection(page, "Contact", "Contacts");
   await page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().tap();
   await edit(page).tap();
   await button(page, "Save").waitFor();
-  await arrive(page);
+  await arrive(page, pages);
   await page.getByLabel("Full name").filter({ visible: true }).fill(name);
+}
+
+const titles = (page: Page) => page.locator(".x-list-title").filter({ visible: true });
+
+async function search(page: Page, text: string): Promise<void> {
+  const field = page.getByPlaceholder("Search").filter({ visible: true });
+  await field.fill(text);
+  await field.press("Enter");
+}
+
+/** What the record that is edited may belong to. */
+const openAccounts = (page: Page) => page.getByLabel("Account").filter({ visible: true }).first().locator("..").tap();
+
+async function closeAccounts(page: Page): Promise<void> {
+  const accounts = page.getByRole("dialog");
+  await accounts.locator(".x-list-title").first().waitFor();
+  await phone.control("event", "backbutton");
+  await accounts.waitFor({ state: "hidden" });
 }
 
 test("whose password has changed signs in over the page on which they save, and finds it as it was, unless another user may drop it", async () => {
@@ -95,4 +113,64 @@ test("another user is asked before the changes of the one before go, and signs i
   await page.waitForURL(/MobileMainPage/, { timeout: 120_000 });
   expect(await openSection(page, "Contact", "Kontakte")).not.toBe("Aad Again");
   expect(await waiting()).toEqual([{ changes: 0 }]);
+}, 180_000);
+
+test("a list and a lookup that can't be read beside what was typed say why, and are read when the server can be asked", async () => {
+  phone = new Phone({ size: "tablet" });
+  const page = await openSignedIn(phone, "online");
+  await rename(page, "Aad Again", 2);
+
+  await phone.control("connection", "none");
+  await search(page, "abel");
+  await button(page, "OK").tap();
+  await button(page, "Try again").filter({ visible: true }).waitFor();
+  expect(await titles(page).count()).toBe(0);
+  await openAccounts(page);
+  await button(page, "OK").tap();
+  await phone.control("connection", "wifi");
+  await page.getByRole("dialog").getByRole("button", { name: "Try again" }).tap();
+  await closeAccounts(page);
+
+  await control(page, "password", { account: "ann", value: "another" });
+  await search(page, "aaron");
+  await button(page, "Ok").tap();
+  await signIn(page, "ann", "another");
+  await titles(page).getByText("Aaron").first().waitFor();
+  expect(await page.getByLabel("Full name").filter({ visible: true }).inputValue()).toBe("Aad Again");
+}, 180_000);
+
+test("behind a network's own sign-in page, lookups and searches offer what the device keeps", async () => {
+  phone = new Phone({ size: "tablet" });
+  const page = await openSignedIn(phone, "hybrid");
+  await rename(page, "Aad Again", 2);
+  const body = "<html>Sign in to the network";
+  await control(page, "rule", { match: { path: "Query", times: "always" }, do: { status: 200, body } });
+  await openAccounts(page);
+  await closeAccounts(page);
+  await search(page, "a");
+  await page.getByRole("dialog").getByText("the server is not available").waitFor();
+  await button(page, "OK").tap();
+  await expect.poll(() => titles(page).count()).toBe(1);
+}, 180_000);
+
+test("who saves at last what couldn't be saved comes back to their section, not to the notice that the server was lost", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  await openSection(page, "Contact", "Contacts");
+  await page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().tap();
+  const contact = page.locator(".x-preview-page").filter({ visible: true });
+  const job = contact.getByLabel("Job title");
+  await expect.poll(() => job.inputValue()).not.toBe("");
+  await arrive(page);
+  await phone.control("connection", "none");
+  await job.fill("Head of purchasing");
+  await contact.locator(".x-imagefield").tap();
+  await button(page, "OK").tap();
+  await phone.control("event", "backbutton");
+  await page.getByText("Unable to connect to server").waitFor();
+  await button(page, "OK").tap();
+  await phone.control("connection", "wifi");
+  await button(page, "Save").tap();
+  await page.getByText("Head of purchasing").first().waitFor();
+  await button(page, "Select Section").filter({ visible: true }).waitFor();
 }, 180_000);

@@ -37,9 +37,9 @@ export async function choose(page: Page, name: string): Promise<void> {
   await entry.tap();
 }
 
-/** Waits until the page before has slid away. */
-export const arrive = (page: Page) =>
-  expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(1);
+/** Waits until the page before has slid away. On a tablet two may stand side by side. */
+export const arrive = (page: Page, pages = 1) =>
+  expect.poll(() => page.locator(".x-base-page").filter({ visible: true }).count()).toBe(pages);
 
 /** Opens a section; answers the name of its first record. */
 export async function openSection(page: Page, name: string, title: string): Promise<string> {

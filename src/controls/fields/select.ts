@@ -323,10 +323,14 @@ export class Select extends options(PickedField, {
       queryConfig: this.getQueryConfig(),
       callback: turn.only((records, operation, successful) => {
         if (successful) this.onStoreLoaded(records as BaseModel[]);
+        else if (this.store.hasStandIn()) this.loadStore();
         else this.showLoadFailure(operation as DataOperation);
         turn.end();
       }),
-      cancelled: () => turn.end(),
+      cancelled: turn.only((toldFailure, operation) => {
+        if (toldFailure !== undefined) this.showLoadFailure(operation as DataOperation);
+        turn.end();
+      }),
     } satisfies DataLoadConfig as object);
   }
 
@@ -334,7 +338,7 @@ export class Select extends options(PickedField, {
   onStoreLoaded(_records?: readonly BaseModel[]): void {}
 
   protected showLoadFailure(operation: DataOperation): void {
-    this.getPickerList()?.explainAbsence(operation.getError() as Error | undefined);
+    this.getPickerList()?.explainAbsence(operation.getError() as Error | undefined, () => this.loadStore());
   }
 
   // Picker

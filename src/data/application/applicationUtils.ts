@@ -120,8 +120,9 @@ class ApplicationUtils extends ApplicationQuestions {
 
   /** Keeps a value of the server; who asked for it gets it in any case. */
   private keepSetting(setting: Omit<StoredSetting, keyof Answers>): Promise<void> {
-    return new Promise((done) => {
-      this.updateSysSettingsValue({ ...setting, success: done, failure: () => done(), cancelled: done });
+    return new Promise((resolve) => {
+      const done = () => resolve();
+      this.updateSysSettingsValue({ ...setting, success: done, failure: done, cancelled: done });
     });
   }
 

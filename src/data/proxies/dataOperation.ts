@@ -50,9 +50,9 @@ export class DataOperation extends Operation {
     this.performanceCounterKey = performanceCounter.start();
   }
 
-  override setCancelled(): void {
+  override setCancelled(toldFailure?: unknown): void {
     if (this.performanceCounterKey) performanceCounter.remove(this.performanceCounterKey);
-    super.setCancelled();
+    super.setCancelled(toldFailure);
   }
 
   override setCompleted(): void {

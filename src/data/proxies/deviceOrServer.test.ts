@@ -140,7 +140,7 @@ test("who cancels a read before it is known where gets no answer", async () => {
       filters: Filter.create({ ...own }),
       cancellationId: "page",
       success: () => expect.unreachable(),
-      cancelled,
+      cancelled: () => cancelled(),
     }),
   );
   cancellableOperationManager.cancel("page");

@@ -186,7 +186,7 @@ export class BaseModelPage extends options(BasePage, {
     success: () => void,
     failure: (exception: Exception) => void,
     scope?: unknown,
-    cancelled?: (() => void) | null,
+    cancelled?: Answers["cancelled"],
   ): void {
     if (this.areLookupsLoaded) {
       run(success, scope, []);

@@ -18,7 +18,7 @@ import { hears } from "#screen/references";
 import { gridPage } from "#sdk/gridPage";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { ColumnItem } from "#structure/pageSettings";
-import { type Answers, isSilence, run } from "#toolkit/answer";
+import { type Answers, isSilence, run, toldFailureOf } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
@@ -184,6 +184,8 @@ export class ListPage extends mix(
       await turn.wait(super.launch());
       this.synchronizeToCacheIfAvailable();
     } catch (error) {
+      const toldFailure = toldFailureOf(error);
+      if (toldFailure && turn.isCurrent()) this.explainAbsence(toldFailure as Exception);
       if (isSilence(error)) throw error;
       this.defaultExceptionHandler(error as Exception);
     } finally {

@@ -19,6 +19,9 @@ import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import type { ListPage } from "./listPage";
 
+/** By which filters an operation chooses its records. */
+const conditionsOf = ({ filters, config }: DataOperation) => [filters?.serialize(), config.queryFilters];
+
 /** What a list page reads, from where, and what happens around each read. */
 export class ListLoading extends Base {
   getStore(this: ListPage): BaseStore | null | undefined {
@@ -47,13 +50,20 @@ export class ListLoading extends Base {
       return;
     }
     this.getView()?.setSearchOnlyText(false);
+    /** What the user was told of has to be explained in the list, too. */
+    const endAnd = (explain: (toldFailure: unknown, operation?: unknown) => void) =>
+      turn.only((toldFailure?: unknown, operation?: unknown) => {
+        end();
+        if (toldFailure !== undefined) explain(toldFailure, operation);
+      });
     const failure = turn.only((exception: Exception) => {
       end();
       this.defaultExceptionHandler(exception);
     });
     const loadRecords = turn.only(() => {
       const asyncQueueId = this.getAsyncQueueId() ?? null;
-      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled: end };
+      const cancelled = endAnd((_toldFailure, operation) => this.onReadFailed(operation as DataOperation, true));
+      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled };
       try {
         this.getStore()?.loadPage(1, config);
       } catch (error) {
@@ -61,7 +71,8 @@ export class ListLoading extends Base {
         failure(error as Exception);
       }
     });
-    this.loadLookups(loadRecords, failure, null, end);
+    const cancelled = endAnd((toldFailure) => this.explainAbsence(toldFailure as Exception));
+    this.loadLookups(loadRecords, failure, null, cancelled);
   }
 
   /** Shows that the list waits for a search. */
@@ -109,23 +120,40 @@ export class ListLoading extends Base {
     operation: DataOperation,
   ): void {
     performanceCounter.stop(this.getLoadDataCounterKey());
-    const isFirst = (operation.page ?? 1) === 1;
-    if (success || isFirst) this.areRowsOutdated = !success;
-    const conditions = [operation.filters?.serialize(), operation.config.queryFilters];
-    if (success) this.shownConditions = conditions;
-    // Rows that were chosen in another way would stand there as if they were all.
-    else if (isFirst && conditions.some((one, index) => one !== this.shownConditions[index])) store.clearData();
+    if (!success) {
+      this.onReadFailed(operation);
+      return;
+    }
+    this.areRowsOutdated = false;
+    this.shownConditions = conditionsOf(operation);
     this.fire("dataloaded", this);
-    if (!success) messageBox.showException(operation.getError() as Exception);
-    else if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy)
-      keepOrder(this.getQueryConfig());
+    if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
+    this.showReadEnd();
+    if (!this.mayLackRecords) return;
+    const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
+    this.explainAbsence(lost.create());
+  }
+
+  /** A page hasn't come. Somebody else may have told the user why. */
+  onReadFailed(this: ListPage, operation: DataOperation, isTold?: boolean): void {
+    const exception = operation.getError() as Exception;
+    const isFirst = (operation.page ?? 1) === 1;
+    if (isFirst) {
+      this.areRowsOutdated = true;
+      // Rows that were chosen in another way would stand there as if they were all.
+      const isOtherChoice = conditionsOf(operation).some((one, index) => one !== this.shownConditions[index]);
+      if (isOtherChoice) this.getStore()?.clearData();
+    }
+    this.fire("dataloaded", this);
+    if (!isTold) messageBox.showException(exception);
+    this.showReadEnd();
+    this.explainAbsence(exception);
+    if (isFirst && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
+  }
+
+  private showReadEnd(this: ListPage): void {
     this.getList()?.setConfig({ listPaging: true, title: this.getGridTitle() });
     this.markRecordBeside();
-    const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
-    const missing = this.mayLackRecords ? lost.create() : null;
-    const exception = success ? missing : (operation.getError() as Exception);
-    if (exception) this.explainAbsence(exception);
-    if (!success && isFirst && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
   }
 
   /** Says why there are no records, and offers another try. */

@@ -67,7 +67,7 @@ export class BaseOnlineProxy extends BaseProxy {
     serving.asked = this;
     const success = () => serving.completeOperation();
     const failure = (exception: unknown) => serving.processFailedResponse(exception);
-    answer({ success, failure, cancelled: () => operation.setCancelled() }, async () => {
+    answer({ success, failure, cancelled: (told) => operation.setCancelled(told) }, async () => {
       serving.init(operation, callback, scope ?? this);
       operation.setStarted();
       await begin(serving)();

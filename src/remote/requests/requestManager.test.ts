@@ -230,6 +230,39 @@ describe("what callers hear", () => {
     expect(await hearFor([0])).toBe("6, failure 0");
   });
 
+  test("a refused sign-in speaks for all that was sent before it, and is told once; after a lost connection others try", async () => {
+    const sent: SendingConfig[] = [];
+    const issue = (name: string) =>
+      requestManager.issueRequest({
+        requestFn: (config: SendingConfig) => void sent.push(config),
+        requestFnConfig: { success: hear(`${name} answered`), cancelled: hear(`${name} ended`) },
+        loginFailure: hear(`${name} failed`),
+      });
+    const refuse = () => {
+      for (const { failure } of sent.splice(0, 2)) failure?.({}, 401);
+      return settled();
+    };
+    const hearAll = async () => {
+      for (const name of ["a", "b", "c"]) issue(name);
+      await refuse();
+      await refuse();
+      return heard.splice(0).join(", ");
+    };
+    const signing = "sign-out, sign-in";
+    refusal = exceptions.AuthenticationException.create();
+    expect(await hearAll()).toBe(`${signing}, a ended, sign-in refused, b ended, c ended`);
+    refusal = exceptions.PasswordExpiredException.create();
+    expect(await hearAll()).toBe(`${signing}, a failed, b failed, c failed`);
+    refusal = exceptions.TimeoutException.create();
+    expect(await hearAll()).toContain(`${signing}, a failed, ${signing}`);
+    refusal = undefined;
+    sent.at(-1)?.failure?.({}, 401);
+    await settled();
+    sent.at(-1)?.success?.();
+    expect(heard).toEqual(["sign-out", "sign-in", "b answered"]);
+    requestManager.abortRequests();
+  });
+
   test("a new session needs a sign-out only where an old one could be in its way", async () => {
     requestManager.UseNewSession = true;
     expect([await hearFor([200]), await hearFor([200])]).toEqual(["1, sign-out, sign-in, answer", "1, answer"]);

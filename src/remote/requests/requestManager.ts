@@ -28,6 +28,8 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
   /** The next request begins with a new session. */
   UseNewSession = false;
   private readonly queue = new RequestQueue<RequestItem>(this);
+  /** One refusal may end many requests, some of them later, and the user hears of it once. */
+  private toldRefusal: unknown = null;
 
   get Queue(): ReadonlyMap<string, RequestItem> {
     return this.queue.requests;
@@ -118,8 +120,13 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
   }
 
   private loseConnection(item: RequestItem): void {
-    item.finish(() => item.tell("cancelled"));
+    this.endAsTold(item, NoInternetConnectionException.create());
     this.fire("connectionlost", this);
+  }
+
+  /** The application tells the user: who asked can explain what is missing, and needn't tell it again. */
+  private endAsTold(item: RequestItem, exception: unknown): void {
+    item.finish(() => item.tell("cancelled", [exception]));
   }
 
   /** Sends nothing while somebody signs in: until then nobody knows in whose name it would go. */
@@ -136,13 +143,19 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
     return promised((answers) => signInManager().login({ authOnly: true, ...answers }));
   }
 
+  /** Where the server couldn't be asked, the next try may do better. */
+  isRefusal(exception: unknown): boolean {
+    return !serverReach.isMissedBy(exception);
+  }
+
   onSignInFailed(item: RequestItem, exception: unknown): void {
     const mayTell = item.shouldFireEvent();
     if (mayTell && exception instanceof NoInternetConnectionException && !featureUtils.isHybridMode()) {
       this.loseConnection(item);
     } else if (mayTell && exception instanceof AuthenticationException) {
-      item.finish(() => item.tell("cancelled"));
-      application.handleAuthenticationFailure({ showMessage: true });
+      this.endAsTold(item, exception);
+      if (exception !== this.toldRefusal) application.handleAuthenticationFailure({ showMessage: true });
+      this.toldRefusal = exception;
     } else if (isSilence(exception)) item.finish(() => item.tell("cancelled"));
     else item.finish(() => item.callLoginFailureHandler(exception));
   }

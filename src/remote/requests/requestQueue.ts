@@ -21,6 +21,8 @@ export interface Surroundings<R> {
   /** Ends the session; none where signing in does without. */
   signOut(): Promise<void> | null;
   signIn(): Promise<void>;
+  /** Whether a sign-in failed for who the user is, or by the user's own will: another try would end in the same way. */
+  isRefusal(exception: unknown): boolean;
   /** The request has left the queue, since nobody could be signed in for it. */
   onSignInFailed(request: R, exception: unknown): void;
 }
@@ -37,7 +39,10 @@ export class RequestQueue<R extends QueuedRequest> {
   /** By their ids, in the order in which they came. */
   readonly requests = new Map<string, R>();
   isSigningIn = false;
+  /** The sign-ins that have ended, by a success or a refusal. */
   private signIns = 0;
+  /** Why the last one was refused: it speaks for all requests that were sent before it. */
+  private refusal: { readonly exception: unknown } | null = null;
   /** Ends with the sign-in that runs. */
   private signingIn: Promise<unknown> = Promise.resolve();
   /** What is under way, each with the number of sign-ins before it was sent. */
@@ -67,7 +72,9 @@ export class RequestQueue<R extends QueuedRequest> {
     if (signInsBefore === undefined) return false;
     this.underWay.delete(request);
     const isLast = request.numberOfRetries++ >= request.maxNumberOfRetries;
-    if (!isLast && isRefused(status) && signInsBefore === this.signIns) this.renewSession(request);
+    const isNews = signInsBefore === this.signIns;
+    if (!isLast && isRefused(status) && isNews) this.renewSession(request);
+    else if (isRefused(status) && !isNews && this.refusal) this.giveUp(request, this.refusal.exception);
     else if (!isLast && (isRefused(status) || status === ResponseStatusCodes.ConnectionFailure)) this.send(request);
     else return this.end(request);
     return false;
@@ -82,10 +89,14 @@ export class RequestQueue<R extends QueuedRequest> {
     request.send();
   }
 
+  private findWaiting(): R[] {
+    return [...this.requests.values()].filter((request) => !this.underWay.has(request));
+  }
+
   private sendWaiting(): void {
-    for (const request of [...this.requests.values()]) {
-      const isWaiting = this.requests.has(request.id) && !this.underWay.has(request);
-      if (isWaiting) this.send(request);
+    // What is told of one may end another, or send it.
+    for (const request of this.findWaiting()) {
+      if (this.requests.has(request.id) && !this.underWay.has(request)) this.send(request);
     }
   }
 
@@ -99,9 +110,18 @@ export class RequestQueue<R extends QueuedRequest> {
       await this.surroundings.signIn();
     };
     await this.holdDuring(signIn).catch((exception) => {
-      if (this.end(request)) run(this.surroundings.onSignInFailed, this.surroundings, [request, exception]);
+      const isRefusal = this.surroundings.isRefusal(exception);
+      if (isRefusal) {
+        this.signIns++;
+        this.refusal = { exception };
+      }
+      for (const each of isRefusal ? this.findWaiting() : [request]) this.giveUp(each, exception);
     });
     this.sendWaiting();
+  }
+
+  private giveUp(request: R, exception: unknown): void {
+    if (this.end(request)) run(this.surroundings.onSignInFailed, this.surroundings, [request, exception]);
   }
 
   async signInBefore<T>(signIn: () => Promise<T>): Promise<T> {
@@ -120,6 +140,7 @@ export class RequestQueue<R extends QueuedRequest> {
     try {
       const result = await signedIn;
       this.signIns++;
+      this.refusal = null;
       return result;
     } finally {
       this.isSigningIn = false;

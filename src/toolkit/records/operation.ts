@@ -27,8 +27,8 @@ export interface OperationConfig {
   sorters?: unknown;
   grouper?: unknown;
   addRecords?: boolean;
-  /** Runs on `scope` when the work ended without an answer. */
-  cancelled?: (() => void) | null;
+  /** Runs on `scope` when the work ended without an answer, with the failure of which the user is told already. */
+  cancelled?: ((toldFailure?: unknown, operation?: Operation) => void) | null;
   scope?: unknown;
 }
 
@@ -84,8 +84,9 @@ export class Operation extends options(Base, {
   }
 
   /** For a proxy that won't answer, since the work was cancelled. */
-  setCancelled(): void {
-    run(this.config.cancelled, this.config.scope, []);
+  setCancelled(toldFailure?: unknown): void {
+    if (toldFailure !== undefined) this.setError(toldFailure);
+    run(this.config.cancelled, this.config.scope, [toldFailure, this]);
   }
 
   getError(): unknown {

@@ -114,9 +114,9 @@ export class Store extends options(RecordList, {
     const order = ++this.loadsStarted;
     loadOrder.set(operation, order);
     const { cancelled, scope } = operation.config;
-    setCallback(operation.config, "cancelled", () => {
+    setCallback(operation.config, "cancelled", (...how) => {
       this.endLoad(order, false);
-      run(cancelled, scope, []);
+      run(cancelled, scope, how);
     });
     const answer = (answered: Operation) => {
       if (this.isDestroyed) answered.setCancelled();

@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { password } from "../../../dev/server/servers";
-import { id } from "../../../dev/server/tests/smallCompany";
+import { id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { signInAs } from "../../../tests/signInAs";
 import { SynchronizingClient } from "../../../tests/synchronizingClient";
 
@@ -58,4 +58,49 @@ test("another user takes the device over only with leave to drop what waits ther
   expect(existsSync(file)).toBe(false);
   expect((await client.synchronize()).end).toBe("success");
   expect((await client.read("here"))[id(2)]).toEqual((await client.read("at the server"))[id(2)]);
+});
+
+/** The server tells who its users are, or leaves that out. */
+function nameUsers(isNamed: boolean): void {
+  for (const { name, id } of smallCompany.users) {
+    client.controls.user({ account: name, values: { UserId: isNamed ? id : null } });
+  }
+}
+
+test("where the server names no users, the names that they type decide; once it does, nobody's work is lost", async () => {
+  nameUsers(false);
+  await client.do({ model: "Contact", id: id(2), values: { Name: "by Ann" } });
+  expect(await type("ANN")).toEqual(["success"]);
+  expect(await type("ben", "no")).toEqual(["asked", "cancelled"]);
+  await client.call(({ DBExecutor }: any) => {
+    const sqls = ["DELETE FROM [SysMobileData] WHERE [Key] = 'ChangesOf'"];
+    return new Promise((success) => DBExecutor.executeSql({ sqls, success: () => success(null) }));
+  });
+  expect(await type("ben", "no")).toEqual(["asked", "cancelled"]);
+  expect(await type("ben")).toEqual(["asked", "LoginPage.html#autosync", "cancelled"]);
+  expect((await client.synchronize()).end).toBe("success");
+  const name = async () => (await client.read("at the server"))[id(2)]?.["Name"];
+  expect(await name()).not.toBe("by Ann");
+  await client.do({ model: "Contact", id: id(2), values: { Name: "by Ben" } });
+  nameUsers(true);
+  expect(await client.synchronize()).toMatchObject({ end: "success", result: false });
+  expect(await name()).toBe("by Ben");
+});
+
+test("where nothing is typed, nobody has signed in if the server names its user no longer", async () => {
+  const signIn = () =>
+    client.call((Quovane: any) => {
+      const open = ({ authorized }: any) => authorized();
+      const logout = ({ unauthorized }: any) => unauthorized();
+      Object.assign(Quovane.ExternalLoginPage, { open, logout, close: () => {} });
+      Quovane.LoginManager.initialize({ type: "Federated" });
+      return new Promise((resolve) => {
+        const failure = (exception: any) => resolve(exception.self.name);
+        Quovane.LoginManager.login({ success: () => resolve("success"), failure });
+      });
+    });
+  expect([await signIn(), (await client.synchronize()).end]).toEqual(["success", "success"]);
+  nameUsers(false);
+  expect(await client.synchronize()).toMatchObject({ end: "failure", result: "AuthenticationException" });
+  expect(await signIn()).toBe("AuthenticationException");
 });

@@ -12,12 +12,14 @@ import { isPlainObject } from "#toolkit/objects";
 import { requestManager } from "../requests/requestManager";
 import { isPage } from "../services/ask";
 import type { BaseLoginProvider } from "./baseLoginProvider";
-import { dropWorkOfOthers, hasFormerUser, isAnotherUser, mayDropWork } from "./formerUser";
+import { dropWorkOfOthers, hasFormerUser, isAnotherUser, mayDropWork, recallUser, type User } from "./formerUser";
 import { call } from "./signInCalls";
 
 interface SignIn {
   provider: typeof BaseLoginProvider;
   signIn: () => Promise<void>;
+  /** The name that was typed. */
+  login?: string | null;
   /** Stores what the user has signed in with. */
   keep?: () => Promise<void>;
   /** Requests wait for this sign-in already. */
@@ -28,42 +30,48 @@ interface SignIn {
  * Has the user sign in, who may be another one than the one before: the server says who it is, not the name. Nothing is sent
  * until that is settled. Whoever takes the place of another begins with a synchronization.
  */
-export function admit({ provider, signIn, keep, isHeld }: SignIn): Promise<void> {
+export function admit({ provider, signIn, login = null, keep, isHeld }: SignIn): Promise<void> {
   const work = async () => {
     await signIn();
-    let newUserId: string | null;
+    let user: User | null;
+    let isAnother: boolean;
     try {
-      newUserId = await findNewUser();
+      // Nobody else can have left anything where nobody was.
+      user = (await hasFormerUser()) ? { userId: await askUserId(), login } : null;
+      isAnother = user !== null && (await takesPlace(user));
     } catch (error) {
       await endSession(provider);
       throw error;
     }
-    if (newUserId) {
+    if (user && isAnother) {
       requestManager.abortRequests();
       await promised<void>((answers) => syncService.stopSync(answers)).catch(() => {});
-      await dropWorkOfOthers(newUserId);
+      await dropWorkOfOthers(user);
     }
     await keep?.();
-    if (!newUserId) return;
+    if (user && !isAnother) await recallUser(user);
+    if (!isAnother) return;
     redirectToPage(entryPages.LoginPageUrl, UrlHashParameters.Autosync);
     endSilently();
   };
   return isHeld ? work() : requestManager.signInBefore(work);
 }
 
-/** The identifier of a user who takes the place of another; none for the same one. Ends silently if that isn't to be. */
-async function findNewUser(): Promise<string | null> {
-  if (!(await hasFormerUser())) return null;
+/** Whether a user takes the place of another. Ends silently if that isn't to be. */
+async function takesPlace(user: User): Promise<boolean> {
+  if (!(await isAnotherUser(user))) return false;
+  return (await mayDropWork()) || endSilently();
+}
+
+/** Older servers don't say who the user is, but they answer themselves. */
+async function askUserId(): Promise<string | null> {
   const url = `${encodeServiceUrl(servicePaths.MobileCodeServiceUrl)}?functionName=getSystemInfo`;
   const { responseText } = await call(url, { method: "GET" }).catch((refused) => {
     throw serviceUtils.getExceptionFromResponse(refused);
   });
-  // Older servers don't say who the user is, but they answer themselves.
   if (isPage(responseText)) throw ServerNotReachableException.create();
   const { UserInfo } = Object(decode(responseText, true)) as { UserInfo?: { UserId?: unknown } };
-  const userId = isPlainObject(UserInfo) && typeof UserInfo.UserId === "string" ? UserInfo.UserId : null;
-  if (!userId || !(await isAnotherUser(userId))) return null;
-  return (await mayDropWork()) ? userId : endSilently();
+  return isPlainObject(UserInfo) && typeof UserInfo.UserId === "string" ? UserInfo.UserId : null;
 }
 
 async function endSession(provider: typeof BaseLoginProvider): Promise<void> {

@@ -38,6 +38,10 @@ export class InternalLoginProvider extends PageLoginProvider {
     else AuthService.login({ ...config, name, password });
   }
 
+  override getTypedName(): string | null {
+    return (this.typed ?? { name: currentUserInfo.login }).name;
+  }
+
   override async keep(): Promise<void> {
     if (!this.typed) return;
     const { name, password } = this.typed;

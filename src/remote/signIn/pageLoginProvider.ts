@@ -45,7 +45,8 @@ export abstract class PageLoginProvider extends BaseLoginProvider {
     mask.show();
     this.isUnderWay = true;
     try {
-      await admit({ provider: this.self as typeof BaseLoginProvider, signIn, keep: () => this.keep() });
+      const provider = this.self as typeof BaseLoginProvider;
+      await admit({ provider, signIn, login: this.getTypedName(), keep: () => this.keep() });
     } finally {
       this.isUnderWay = false;
       mask.hide();
@@ -53,6 +54,11 @@ export abstract class PageLoginProvider extends BaseLoginProvider {
   }
 
   abstract signIn(config: Answers): void;
+
+  /** The name with which the user wants to sign in, if it takes one. */
+  getTypedName(): string | null {
+    return null;
+  }
 
   /** Stores what the user has signed in with, where that isn't done before. */
   async keep(): Promise<void> {}

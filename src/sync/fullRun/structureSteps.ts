@@ -22,7 +22,7 @@ import {
   shouldUseOldSyncStep,
   syncMetadataNatively,
 } from "./nativeStructure";
-import { confirmUser, learnSystemInfo } from "./systemInfo";
+import { confirmUser, identify, learnSystemInfo } from "./systemInfo";
 
 /** A run has brought a new structure, and may have been stopped before it was used. */
 let isStructureUnused = false;
@@ -107,8 +107,7 @@ async function downloadStructure(sync: FullRun): Promise<void> {
   );
   appStructureLoader.clearCache();
   // The database may have come with it.
-  const { userId } = currentUserInfo;
-  if (sync.appSyncConfig.isFirstSync && userId) await rememberUser(userId);
+  if (sync.appSyncConfig.isFirstSync) await rememberUser(identify(currentUserInfo.userId));
   sync.module.callSynchronizationStepCompleted(SyncSteps.Structure);
 }
 

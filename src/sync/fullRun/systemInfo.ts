@@ -1,8 +1,17 @@
+import { ServerNotReachableException } from "#core/failures/exceptions";
 import { currentUserInfo, userColumns } from "#core/user/currentUserInfo";
+import { AuthenticationType } from "#core/vocabulary/enums";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { MobileCodeService } from "#remote/services/mobileCodeService";
-import { dropWorkOfOthers, isAnotherUser, isKnownUser, mayDropWork, rememberUser } from "#remote/signIn/formerUser";
+import {
+  dropWorkOfOthers,
+  isAnotherUser,
+  isKnownUser,
+  mayDropWork,
+  recallUser,
+  type User,
+} from "#remote/signIn/formerUser";
 import { loginManager } from "#remote/signIn/loginManager";
 import { endSilently, promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
@@ -10,39 +19,43 @@ import type { FullRun } from "./fullRun";
 
 interface SystemInfo {
   ProductInfo?: unknown;
-  UserInfo?: Record<string, unknown>;
+  UserInfo?: Record<string, unknown> | null;
 }
 
 async function askServer(): Promise<SystemInfo> {
   const info = await promised<unknown>((answers) =>
     MobileCodeService.getSystemInfo({ suppressRequestEvents: true, ...answers }),
   );
-  return isPlainObject(info) ? info : {};
+  if (isPlainObject(info)) return info;
+  // Older servers say nothing at all. One that has named its user would: somebody else has answered in its place.
+  if (!isNameTyped() && currentUserInfo.userId) throw ServerNotReachableException.create();
+  return {};
 }
+
+const isNameTyped = () => loginManager.AuthType === AuthenticationType.Internal;
 
 /** Learns which product the server runs, and who the user is. */
 export async function learnSystemInfo(sync: FullRun): Promise<void> {
   const { ProductInfo: productInfo, UserInfo: user } = await askServer();
   await promised((answers) => dataUtils.saveProductInfo({ productInfo, ...answers }));
-  if (!isUser(user)) return;
   // The session may still be that of somebody who was signed in before: the run's own sign-in will tell.
-  sync.isUserOpen = sync.isToSignIn && !(await isKnownUser(user.UserId));
+  sync.isUserOpen = sync.isToSignIn && !(await isKnownUser(identify(user?.UserId)));
   if (!sync.isUserOpen) await learnUser(sync, user);
 }
 
 /** Asks once more who the user is, if that was open until the sign-in. */
 export async function confirmUser(sync: FullRun): Promise<void> {
-  if (!sync.isUserOpen) return;
-  const { UserInfo: user } = await askServer();
-  if (isUser(user)) await learnUser(sync, user);
+  if (sync.isUserOpen) await learnUser(sync, (await askServer()).UserInfo);
 }
 
-type User = Record<string, unknown> & { UserId: string };
+/** Who a run works for: the user whom the server names, or else the name with which the run signs in. */
+export function identify(userId: unknown): User {
+  return { userId: typeof userId === "string" ? userId : null, login: isNameTyped() ? currentUserInfo.login : null };
+}
 
-const isUser = (user: unknown): user is User => isPlainObject(user) && typeof user.UserId === "string";
-
-async function learnUser(sync: FullRun, user: User): Promise<void> {
-  await admit(sync, user.UserId);
+async function learnUser(sync: FullRun, user: SystemInfo["UserInfo"]): Promise<void> {
+  await admit(sync, identify(user?.UserId));
+  if (typeof user?.UserId !== "string") return;
   const known: Record<string, unknown> = currentUserInfo.getData();
   if (user.CultureName) {
     sync.culture = String(user.CultureName);
@@ -56,10 +69,10 @@ async function learnUser(sync: FullRun, user: User): Promise<void> {
 }
 
 /** Nothing of somebody else's changes is sent: they go, or the run ends with the session. */
-async function admit({ run }: FullRun, userId: string): Promise<void> {
-  if (await isKnownUser(userId)) return;
-  if (!(await isAnotherUser(userId))) await rememberUser(userId);
-  else if (await mayDropWork()) await dropWorkOfOthers(userId);
+async function admit({ run }: FullRun, user: User): Promise<void> {
+  if (await isKnownUser(user)) return;
+  if (!(await isAnotherUser(user))) await recallUser(user);
+  else if (await mayDropWork()) await dropWorkOfOthers(user);
   else {
     await promised<void>((answers) => loginManager.logout(answers)).catch(() => {});
     run.stop();

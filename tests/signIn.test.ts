@@ -77,6 +77,14 @@ test("one sign-in serves all whose session has ended; what is still answered isn
   controls.release({ name: "slow" });
   expect(await again).toEqual(answers);
   expect(asked()).toEqual(renewed(403));
+
+  // A refusal counts for all, too: more tries would lock the account.
+  started.server.passwords.set("ann", "another");
+  controls.expire({ status: 401 });
+  expect(await call(...questions, ...questions)).toMatchObject([
+    ...Array(6).fill({ failure: "AuthenticationException" }),
+  ]);
+  expect(asked().filter((entry) => entry.startsWith("Login"))).toHaveLength(1);
 });
 
 test("a sign-in that fails tells why, and nothing secret; nobody stays signed in", async () => {

@@ -15,7 +15,7 @@ export interface FoldersLoadConfig extends DataLoadConfig {
 export interface FavoritesConfig {
   cancellationId?: string | null | undefined;
   callback(records?: BaseModel[] | null, exception?: Exception): void;
-  cancelled(): void;
+  cancelled(toldFailure?: unknown): void;
 }
 
 /** The folders of one level, favourite ones first. A subclass for each source of folders reads the favourites. */
@@ -39,7 +39,7 @@ export class AbstractFoldersStore extends options(BaseStore, {
       return;
     }
     config.addRecords = true;
-    const cancelled = () => run(config.cancelled, scope ?? config.scope ?? this, []);
+    const cancelled = (toldFailure?: unknown) => run(config.cancelled, scope ?? config.scope ?? this, [toldFailure]);
     const callback = (records?: BaseModel[] | null, exception?: Exception) => {
       if (this.isDestroyed) {
         cancelled();

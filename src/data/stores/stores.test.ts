@@ -147,9 +147,10 @@ test("a store made for one read ends with it", () => {
 test("favourite folders come first, and the others even when the favourites fail", () => {
   const error = vi.spyOn(logger, "error").mockImplementation(() => {});
   let answer: FavoritesConfig["callback"] = () => {};
+  let giveUp: FavoritesConfig["cancelled"] = () => {};
   class Folders extends AbstractFoldersStore {
-    override loadFavorites(config: FavoritesConfig) {
-      answer = config.callback;
+    override loadFavorites({ callback, cancelled }: FavoritesConfig) {
+      [answer, giveUp] = [callback, cancelled];
     }
   }
   const parentRecord = builtInModels["Quovane.model.FoldersModel"].create({ Name: "above" }) as BaseModel;
@@ -164,4 +165,8 @@ test("favourite folders come first, and the others even when the favourites fail
   store.load({ shouldLoadFavorites: true });
   answer(null, Exception.create({ message: "no favourites" }));
   expect([calls.length, error.mock.calls.length]).toEqual([2, 1]);
+  const cancelled = vi.fn();
+  store.load({ shouldLoadFavorites: true, cancelled });
+  giveUp("no connection");
+  expect(cancelled).toHaveBeenCalledWith("no connection");
 });

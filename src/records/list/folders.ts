@@ -116,9 +116,16 @@ export class ListFolders extends Base {
   loadFoldersListStore(this: ListPage, list: List, item: BaseModel | null): void {
     const store = list.store as AbstractFoldersStore;
     const cancellationId = `${this.getCancellationId("foldersList")}${item?.getPrimaryColumnValue() ?? ""}`;
+    const explain = (failure: unknown) =>
+      list.explainAbsence(failure as Exception, () => this.loadFoldersListStore(list, item));
+    const cancelled = (toldFailure?: unknown) => {
+      if (list.isDestroyed) return;
+      list.setMasked(false);
+      if (toldFailure !== undefined) explain(toldFailure);
+    };
     const callback: LoadCallback = (_records, operation, successful) => {
       if (list.isDestroyed) return;
-      if (!successful) list.explainAbsence((operation as DataOperation).getError() as Exception);
+      if (!successful) explain((operation as DataOperation).getError());
       if (!this.folder) return;
       const ids = pathTo(this.getRecordFromFolderDataConfig(this.folder)).map(folderIdOf);
       const marked = store.getRange().find((record) => ids.includes(folderIdOf(record as BaseModel)));
@@ -126,7 +133,7 @@ export class ListFolders extends Base {
     };
     list.on("destroy", () => cancellableOperationManager.cancel(cancellationId));
     store.clearData();
-    store.load({ cancellationId, shouldLoadFavorites: !item, isCancelable: true, callback });
+    store.load({ cancellationId, shouldLoadFavorites: !item, isCancelable: true, callback, cancelled });
   }
 
   onFoldersStoreLoad(

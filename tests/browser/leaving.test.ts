@@ -130,6 +130,8 @@ describe("a preview page", () => {
     await act("AddNumber");
     await back();
     expect([await isAsked(), await title(), await writes()]).toEqual([false, "Contacts", []]);
+    // As after each start: the type gets its field, and the rule that asks for it, with the first record that is added.
+    await run(`while (Quovane.sdk.Model.removeBusinessRule("ContactCommunication", () => true)); 0`);
     await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
     await settle();
     await act("AddNumber");

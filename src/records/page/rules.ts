@@ -20,6 +20,9 @@ import { changeShownField } from "./fieldChanges";
 /** Of these rules a field is to blame, which the user has to see. */
 const blaming: readonly unknown[] = [RuleTypes.Requirement, RuleTypes.RegExp, RuleTypes.Custom];
 
+/** The rules that were configured when a manager took those of its page, or has heard of since. */
+const known = new WeakMap<BusinessRulesManager, Set<BusinessRule>>();
+
 /** The business rules of the record that a page shows, and what they change of its fields. */
 export class RecordRules extends Base {
   createBusinessRulesManager(this: BaseRecordPage): BusinessRulesManager {
@@ -28,8 +31,34 @@ export class RecordRules extends Base {
     manager.on("beforeruleexecute", "onBeforeBusinessRuleExecute", this);
     manager.on("ruleexecuted", "onBusinessRuleExecuted", this);
     manager.on("failure", "onBusinessRuleExecutionFailed", this);
+    known.set(manager, new Set(this.getShownModels().flatMap((model) => behaviour.getBusinessRules(model))));
     this.addBusinessRules(manager);
     return manager;
+  }
+
+  private getShownModels(this: BaseRecordPage): BaseModelClass[] {
+    const details = this.getAssociations().getRange();
+    return [this.modelClass, ...details.map((detail) => detail.getAssociatedModel() as BaseModelClass)];
+  }
+
+  /**
+   * Rules may come while a record is shown: a required column's with the field that is made for it, others with the modules of
+   * another page. They hold from the next run on.
+   */
+  private addLateRules(this: BaseRecordPage): void {
+    const manager = this.businessRulesManager;
+    const heard = manager && known.get(manager);
+    if (!heard) return;
+    for (const model of this.getShownModels()) {
+      const late = behaviour.getBusinessRules(model).filter((rule) => !heard.has(rule));
+      if (late.length === 0) continue;
+      for (const rule of late) heard.add(rule);
+      const rules = [...(manager.rules[model.getName()] ?? []), ...(late as unknown[] as BaseRule[])];
+      manager.add(
+        model,
+        rules.sort((a, b) => a.position - b.position),
+      );
+    }
   }
 
   addBusinessRules(this: BaseRecordPage, manager: BusinessRulesManager): void {
@@ -66,6 +95,7 @@ export class RecordRules extends Base {
     this.lastInvalidElement = null;
     const record = this.record as BaseModel;
     const records = event === BusinessRuleEvents.Load ? [record] : [record, ...detailsOf(record)];
+    this.addLateRules();
     const isValid = await promised<boolean>((answers) =>
       this.businessRulesManager?.executeRules({ records, event, ...answers }),
     );
@@ -77,6 +107,7 @@ export class RecordRules extends Base {
     this: BaseRecordPage,
     { record, ...request }: Omit<RulesRequest, "records" | "scope"> & { record: BaseModel },
   ): void {
+    this.addLateRules();
     this.businessRulesManager?.executeRules({ ...request, records: [record], scope: this });
   }
 

@@ -35,3 +35,10 @@ export const blurOnTouchElsewhere = {
 };
 
 document.addEventListener(domEventName("touchstart"), blurOnTouchElsewhere, true);
+
+/** Runs at once or, while the user types within the element, when that field is left and has told what was typed. */
+export function whenNotTyping(element: HTMLElement, work: () => void): void {
+  const { activeElement } = document;
+  if (!activeElement?.matches(":read-write") || !element.contains(activeElement)) work();
+  else element.addEventListener("focusout", () => queueMicrotask(work), { once: true });
+}

@@ -486,13 +486,14 @@ describe("on a phone", () => {
       await press("Add");
       expect(await page.getByLabel("Number or address").count()).toBe(3);
       const account = `Quovane.getModelClass("Account").create({ Id: page.record.get("Account").getId(), Name: "Südwind" })`;
-      await run(`(() => {
-      const page = Quovane.PageNavigator.getLastPageController();
-      page.refreshDirtyData();
-      page.refreshDirtyData({ action: "destroy", record: ${account} });
-      page.refreshDirtyData({ action: "update", record: ${account} });
-    })()`);
-      await settle();
+      for (const config of [
+        "",
+        `{ action: "destroy", record: ${account} }`,
+        `{ action: "update", record: ${account} }`,
+      ]) {
+        await run(`const page = Quovane.PageNavigator.getLastPageController(); void page.refreshDirtyData(${config})`);
+        await settle();
+      }
       expect([await record("JobTitle"), await page.getByLabel("Number or address").count()]).toEqual([
         "Managing director",
         3,

@@ -233,6 +233,69 @@ test("what was refused here and corrected on the edit page isn't written again",
   ]);
 });
 
+test("what couldn't be saved lies over what others have saved since, and what rules and scripts set holds nothing up", async () => {
+  const controller = "Quovane.PageNavigator.getLastPageController()";
+  await run(`Quovane.sdk.Model.addBusinessRule("ContactCommunication", { name: "Own", events: ["load"],
+    ruleType: Quovane.RuleTypes.Custom, executeFn(record, rule, column, data, { success }) {
+      record.set("Number", String(record.get("Number")).toUpperCase(), {});
+      success();
+    } }) ?? 0`);
+  await run(`${controller}.loadData().then(() => 0)`);
+  await expect.poll(() => run(`${controller}.record.isDirtyWithAssociations()`)).toBe(true);
+  const change = async (label: string, value: string) => {
+    await page.locator("[data-item-marker=edit]").tap();
+    await settle();
+    await field(label).fill(value);
+    await page.getByRole("button", { name: "Delete" }).filter({ visible: true }).last().tap();
+    await page.getByRole("button", { name: "Save" }).tap();
+    await settle();
+  };
+  const numbers = () => page.locator("#Contact_Preview_Communications_ColumnSet .x-draggable-actions").count();
+  await change("Mobile phone", "+47 1");
+  await page.getByText("+47 1", { exact: true }).waitFor();
+  expect(await numbers()).toBe(1);
+  await run(`Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "Not now" })); 0`);
+  await field("Job title").fill("Pilot");
+  await leave();
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+  await run("Quovane.GalleryProxy.answer = (finish) => finish(); 0");
+  await change("Mobile phone", "+47 2");
+  await page.getByText("+47 2", { exact: true }).waitFor();
+  expect([await field("Job title").inputValue(), await numbers()]).toEqual(["Pilot", 0]);
+  await field("Full name").fill("Andrea Lind");
+  await leave();
+  await run(`new Promise((success) => {
+    const { record } = ${controller};
+    record.set("JobTitle", "Captain");
+    record.save({ queryConfig: new Quovane.QueryConfig({ modelName: "Contact", columns: ["JobTitle"] }), success });
+  }).then(() => ${controller}.loadData())`);
+  await expect.poll(() => field("Job title").inputValue()).toBe("Captain");
+});
+
+test("who types while the record is read anew isn't disturbed, and what is saved meanwhile is newer than what was read", async () => {
+  const jobTitle = () => field("Job title").inputValue();
+  const read = "Quovane.PageNavigator.getLastPageController().loadData().then(() => 0)";
+  await run(`const { read } = Quovane.GalleryProxy.prototype;
+    held = [];
+    Quovane.GalleryProxy.prototype.read = function (operation, callback, scope) {
+      read.call(this, operation, () => held.push(() => callback.call(scope, operation)));
+    }; 0`);
+  await run(read);
+  await field("Job title").press("End");
+  await field("Job title").pressSequentially("!");
+  await run("held.shift()() ?? 0");
+  await field("Job title").pressSequentially("?");
+  await leave();
+  expect([await jobTitle(), await writes()]).toEqual(["Head of purchasing!?", [["update", "JobTitle"]]]);
+  await run(read);
+  await field("Job title").fill("Pilot");
+  await leave();
+  await run("held.shift()() ?? 0");
+  await run("held.shift()() ?? 0");
+  expect([await jobTitle(), await record("JobTitle")]).toEqual(["Pilot", "Pilot"]);
+});
+
 test("what was refused is tried again as the user goes on to another record, and isn't forgotten for that one", async () => {
   await run(`Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "Needs one" })); 0`);
   await edit("Nordwind Logistics");

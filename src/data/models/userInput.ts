@@ -22,3 +22,13 @@ export function hasInput(record: RecordModel): boolean {
   const stores = record.associations.getRange().map((association) => record.getAssociationStore(association.getName()));
   return stores.some((store) => store.getRemovedRecords().length > 0) && !record.isAwaited();
 }
+
+/**
+ * Whether reading a record anew would take something from the user: input, also while it is on its way to be saved, or what
+ * exists only here. Rules and default values set theirs again.
+ */
+export function hasWork(record: RecordModel): boolean {
+  const isNew = (one: RecordModel) => one.phantom && !one.isWritten();
+  const isOnItsWay = record.isAwaited() && !record.isWritten();
+  return isOnItsWay || hasInput(record) || [record, ...detailsOf(record)].some(isNew);
+}

@@ -9,17 +9,20 @@ import type { CardViewMode } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
 import type { LoadOneConfig } from "#data/models/modelRecord";
-import { hasInput } from "#data/models/userInput";
+import { hasInput, hasWork } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
+import { updateBeneath } from "#data/utilities/updateBeneath";
 import { BaseModelPage } from "#pages/base/baseModelPage";
 import type { BasePageView } from "#pages/base/basePageView";
 import type { CardViewGenerator } from "#pages/generation/cardViewGenerator";
 import type { Description, EventListeners } from "#pages/generation/descriptions";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { ScreenElement } from "#screen/element";
+import { whenNotTyping } from "#screen/focus";
 import { recordPage } from "#sdk/recordPage";
 import type { RulesPage } from "#sdk/rules/page";
 import type { BusinessRulesManager } from "#sdk/rules/rulesManager";
@@ -29,7 +32,7 @@ import { type Answers, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf, createByName } from "#toolkit/classes/registry";
-import { Turns } from "#toolkit/turns";
+import { type Turn, Turns } from "#toolkit/turns";
 import type { BaseRecordPageView } from "./baseRecordPageView";
 import { RecordDetails } from "./embeddedDetails";
 import { FieldMarks } from "./fieldMarks";
@@ -60,6 +63,8 @@ export class BaseRecordPage
   isRecordShown = false;
   /** The save for which operations run: the latest, unless an answer comes to another one. */
   saving: Saving | null = null;
+  /** How many saves the page has heard of: what was asked for before one of them is older than what that saved. */
+  savesHeard = 0;
   /** The opening for which the record is shown: the page may serve another one while it is still saved. */
   recordItem: PageHistoryItem | undefined;
   private readonly reads = new Turns(this);
@@ -160,20 +165,34 @@ export class BaseRecordPage
 
   // Loading the record
 
-  /** What the user has typed and not saved is never read anew. */
+  /** What the user has done to a record and not saved isn't taken away by reading that anew. */
   hasUnsavedInput(record = this.record): boolean {
-    return record?.isDirtyWithAssociations() === true;
+    if (!record) return false;
+    const { saving } = this;
+    const isBeingSaved = saving?.record === record && !saving.isOver;
+    return isBeingSaved || hasWork(record) || (record === this.record && this.holdsInput());
   }
 
   override async loadData(): Promise<void> {
     await super.loadData();
     const item = this.getPageHistoryItem();
-    const { record: known, operationConfig } = item ?? {};
-    if (known && this.hasUnsavedInput(known)) {
+    const { record: known, operationConfig, rawConfig } = item ?? {};
+    const isShown = this.isRecordShown && known === this.record;
+    if (known && (this.hasUnsavedInput(known) || (!isShown && known === rawConfig?.unsavedRecord))) {
       // The page may have served another opening meanwhile.
-      if (known !== this.record || !this.isRecordShown) this.onLoadRecord(known, () => this.executeMissedRules(known));
+      if (isShown) this.loadBeneath(known);
+      else
+        this.onLoadRecord(known, () => {
+          this.executeMissedRules(known);
+          this.loadBeneath(known);
+        });
     } else if (!known && operationConfig?.action === "create") this.loadRecordByOperationConfig(operationConfig);
     else this.loadRecord();
+  }
+
+  /** Others may have changed what the user hasn't. */
+  private loadBeneath(known: BaseModel): void {
+    if (!known.phantom && known.getId() === this.recordId) this.loadRecord();
   }
 
   /** Shows a record that was just made, without reading it. */
@@ -198,6 +217,7 @@ export class BaseRecordPage
 
   getLoadOperationConfig(): LoadOneConfig {
     const turn = this.reads.begin();
+    const { savesHeard } = this;
     return {
       isCancelable: true,
       asyncQueueId: this.getAsyncQueueId(),
@@ -206,20 +226,48 @@ export class BaseRecordPage
       proxyType: this.getProxyType(),
       purpose: "show",
       scope: this,
+      // The page can do without.
+      suppressRequestEvents: this.isRecordShown && this.hasUnsavedInput(),
       success: turn.only((record?: BaseModel) => {
         performanceCounter.stop(this.getLoadDataCounterKey());
-        if (record) this.onLoadRecord(record);
-        else {
-          // Notifications and links speak of records that the next synchronization will bring.
-          const isAwaited = !applicationUtils.isOnlineMode() && !this.isRecordShown;
-          const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
-          this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
-        }
+        if (record) this.takeRecord(record, savesHeard, turn);
+        else this.onRecordMissing();
       }),
-      failure: turn.only((_record: unknown, operation: DataOperation) =>
-        this.defaultExceptionHandler(operation.getError() as Exception),
-      ),
+      failure: turn.only((_record: unknown, operation: DataOperation) => {
+        const exception = operation.getError() as Exception;
+        const item = this.getPageHistoryItem();
+        if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
+        else pageNavigator.markAsDirty(item);
+      }),
     };
+  }
+
+  /** Shows what was read, beneath what the user has typed meanwhile. */
+  private takeRecord(record: BaseModel, savesHeard: number, turn: Turn): void {
+    const take = () => {
+      const { record: shown } = this;
+      const isShown = this.isRecordShown && shown?.getId() === record.getId();
+      if (isShown && savesHeard !== this.savesHeard) this.loadRecord();
+      else if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
+      else this.onLoadRecord(record);
+    };
+    const view = this.getView();
+    if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(take));
+    else take();
+  }
+
+  private showBeneath(present: BaseModel): void {
+    const record = this.record as BaseModel;
+    updateBeneath(record, present);
+    this.changeListenersOnRecordEventsOnLoad(record);
+    this.getView()?.panel?.setRecord(record);
+  }
+
+  private onRecordMissing(): void {
+    // Notifications and links speak of records that the next synchronization will bring.
+    const isAwaited = !applicationUtils.isOnlineMode() && !this.isRecordShown;
+    const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
+    this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
   }
 
   async onLoadRecord(record: BaseModel, callback?: (() => void) | null): Promise<void> {
@@ -343,11 +391,11 @@ export class BaseRecordPage
     const isSame = saved.getPrimaryColumnValue() === record.getPrimaryColumnValue();
     if (action === "destroy" && !isSame) return this.loadData();
     if (action !== "update") return undefined;
+    this.savesHeard++;
     const updater = RecordUpdater.create();
     if (this.hasUnsavedInput()) {
-      const unchanged = Object.keys(saved.data).filter((column) => !record.isModified(column));
-      if (isSame) updater.update(record, saved, unchanged);
-      else updater.updateWithAssociations(record, saved);
+      if (isSame) return this.showBeneath(saved);
+      updater.updateWithAssociations(record, saved);
       return this.getView()?.panel?.setRecord(record);
     }
     if (isSame && (useSourceRecord || !modifiedColumns)) return this.onLoadRecord(saved);

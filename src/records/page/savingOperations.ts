@@ -138,6 +138,7 @@ export class RecordSaving extends Base {
     const saving = this.getCurrentSaving();
     const { record, place } = saving;
     saving.succeed();
+    this.savesHeard++;
     if (!this.useOptimisticEditing()) this.completeDataSaving(null);
     else if (place.keeper) void this.putToCacheIfAvailable(record, place.keeper);
     this.trackAnalyticsEvent({ eventName: AnalyticsManagerEventNames.Save, ...(pageConfig && { pageConfig }) });

@@ -351,13 +351,6 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   // Editing in place
 
-  /** What an open editor holds may not have reached the record yet. */
-  override hasUnsavedInput(record = this.record): boolean {
-    const { replacedComponent, ignoreHiding, shouldClose } = this.getInPlaceEditingConfig() ?? {};
-    const isHeldOpen = record === this.record && Boolean(replacedComponent && ignoreHiding && !shouldClose);
-    return isHeldOpen || super.hasUnsavedInput(record);
-  }
-
   /** The field loses the focus before the page hears of the touch that took it. */
   override onFieldBlur(): void {
     this.hasJustLeftField = this.getInPlaceEditingConfig() !== null;

@@ -1,0 +1,34 @@
+import type { BaseModel } from "#data/models/baseModel";
+import { RecordUpdater } from "./recordUpdater";
+
+/**
+ * Brings a record up to date with the same one as it was read or saved elsewhere. What was changed here and isn't saved lies
+ * over the new values; what rules made of that input does so, too. Details that are gone go, whatever was changed in them:
+ * with them nothing could be saved.
+ */
+export function updateBeneath(record: BaseModel, present: BaseModel): void {
+  updateValues(record, present);
+  for (const name of Object.keys(present.getAssociatedData())) {
+    const store = record.getAssociationStore(name);
+    const others = present.getAssociationStore(name);
+    const erased = store.getRemovedRecords().map((row) => row.getId());
+    const gone = store.getRange().filter((row) => !row.phantom && !others.getById(row.getId()));
+    store.remove(gone);
+    store.clearRemovedRecords(gone);
+    for (const row of others.getRange()) {
+      const held = store.getById(row.getId());
+      if (held) updateValues(held as BaseModel, row as BaseModel);
+      else if (!erased.includes(row.getId())) store.add(row);
+    }
+  }
+}
+
+function updateValues(record: BaseModel, present: BaseModel): void {
+  const changed = Object.keys(record.modified).map((column) => [column, record.get(column)] as const);
+  record.beginEdit();
+  // What is saved by now is what a change counts against.
+  for (const [column] of changed) record.set(column, record.modified[column]);
+  RecordUpdater.create().update(record, present);
+  for (const [column, value] of changed) record.set(column, value);
+  record.endEdit();
+}

@@ -1,7 +1,7 @@
 import type { Locator } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { field, page, press, run, settle, show } from "./shown";
+import { field, page, press, run, settle, show, type } from "./shown";
 
 // Nothing that the user has done on a page goes with it unless he says so.
 
@@ -213,6 +213,51 @@ describe("the list of a detail", () => {
     await run(`Quovane.PageNavigator.getLastPageController().executeAction({ name: "add" }).then(() => 0)`);
     await settle();
     expect([await title(), await field("Account").inputValue()]).toEqual(["New contact", "Nordwind"]);
+  });
+});
+
+describe("a record that others have deleted", () => {
+  openGalleryEach("section", show);
+
+  const rows = () => page.locator(".x-list-title:visible").allInnerTexts();
+  const open = async (name: string) => {
+    await page.locator(".x-list-item:visible", { hasText: name }).tap();
+    await settle();
+  };
+  /** From now on there is no such contact. */
+  const erase = (name: string) =>
+    run(`const { read } = Quovane.GalleryProxy.prototype;
+      Quovane.GalleryProxy.prototype.read = function (operation, callback, scope) {
+        read.call(this, operation, () => {
+          const records = operation.records.filter((record) => record.get("Name") !== "${name}");
+          operation.updateResultSet({ records, total: records.length });
+          callback.call(scope, operation);
+        });
+      };
+      Quovane.GalleryProxy.answer = (finish) => finish(new Quovane.ItemNotFoundException({ message: "Not found" })); 0`);
+
+  test("lets go of whoever changes it, and of the list", async () => {
+    await open("Andrea");
+    await erase("Andrea Lindqvist");
+    await field("Job title").fill("Pilot");
+    await back();
+    await press("OK");
+    expect([await title(), await rows(), await page.getByRole("dialog").count()]).toEqual([
+      "Contacts",
+      ["Tomasz Zieliński"],
+      0,
+    ]);
+    await open("Tomasz");
+    await page.locator("[data-item-marker=edit]").tap();
+    await settle();
+    await erase("Tomasz Zieliński");
+    await type("Job title", "Director");
+    await type("Email", "tomasz@example.com");
+    await press("Save");
+    await press("OK");
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Director"]);
+    await press("Cancel");
+    expect([await title(), await rows(), await page.getByRole("dialog").count()]).toEqual(["Contacts", [], 0]);
   });
 });
 

@@ -26,6 +26,8 @@ export class PageHistoryItem extends Base {
   operationConfig?: OperationConfig;
   /** What the page shows now, where it tells. */
   record?: BaseModel;
+  /** Others have deleted the record: unless it is edited there, the way back leads past the page. */
+  isRecordGone = false;
   /** Whether it has to refresh itself when it is next shown, and after what. */
   isDirty = false;
   /** Whether it does so already, while it slides in. */

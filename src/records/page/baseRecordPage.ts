@@ -37,6 +37,7 @@ import type { BaseRecordPageView } from "./baseRecordPageView";
 import { RecordDetails } from "./embeddedDetails";
 import { FieldMarks } from "./fieldMarks";
 import { RecordFields } from "./fields";
+import { isMissed, leaveOut } from "./goneRecords";
 import { RecordRules } from "./rules";
 import type { Saving } from "./saving";
 import { RecordSaving } from "./savingOperations";
@@ -192,7 +193,8 @@ export class BaseRecordPage
 
   /** Others may have changed what the user hasn't. */
   private loadBeneath(known: BaseModel): void {
-    if (!known.phantom && known.getId() === this.recordId) this.loadRecord();
+    const isThere = !known.phantom && !this.getPageHistoryItem()?.isRecordGone;
+    if (isThere && known.getId() === this.recordId) this.loadRecord();
   }
 
   /** Shows a record that was just made, without reading it. */
@@ -236,7 +238,8 @@ export class BaseRecordPage
       failure: turn.only((_record: unknown, operation: DataOperation) => {
         const exception = operation.getError() as Exception;
         const item = this.getPageHistoryItem();
-        if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
+        if (isMissed(exception)) this.onRecordMissing();
+        else if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
         else pageNavigator.markAsDirty(item);
       }),
     };
@@ -263,11 +266,24 @@ export class BaseRecordPage
     this.getView()?.panel?.setRecord(record);
   }
 
+  /** The record that was asked for isn't there. */
   private onRecordMissing(): void {
+    const item = this.getPageHistoryItem();
+    // The user knows, and is on the way past this page.
+    if (item?.isRecordGone && !pageNavigator.isPresent(item)) return;
+    const modelName = this.getModelName();
+    const items = pageNavigator.getAllHistoryItems();
+    const wasSeen = items.some(({ record }) => record?.modelName === modelName && record.getId() === this.recordId);
     // Notifications and links speak of records that the next synchronization will bring.
-    const isAwaited = !applicationUtils.isOnlineMode() && !this.isRecordShown;
+    const isAwaited = !applicationUtils.isOnlineMode() && !wasSeen;
+    if (!isAwaited) leaveOut(modelName, this.recordId);
     const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
-    this.defaultExceptionHandler(ItemNotFoundException.create({ message }));
+    this.onRecordGone(ItemNotFoundException.create({ message }));
+  }
+
+  /** Others have deleted the record. */
+  onRecordGone(exception: Exception): void {
+    this.defaultExceptionHandler(exception);
   }
 
   async onLoadRecord(record: BaseModel, callback?: (() => void) | null): Promise<void> {

@@ -22,6 +22,7 @@ import { modelCache } from "#sync/caches/modelCache";
 import { isSilence, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
+import { isGone, isMissed, leaveOut } from "./goneRecords";
 import { Saving } from "./saving";
 
 /**
@@ -58,6 +59,11 @@ function openAgain({ record, pageConfig }: Saving): void {
     onDataSaved,
     openPreviewPageOnSave,
   });
+}
+
+function tellFailed(saving: Saving, exception: Exception): void {
+  // A page whose failure took the message's place is left first.
+  messageBox.showException(exception, null, null, () => queueMicrotask(() => openAgain(saving)));
 }
 
 /** Saving the record of a page. */
@@ -160,13 +166,24 @@ export class RecordSaving extends Base {
     if (exception instanceof AuthenticationException) {
       openAgain(saving);
       application.handleAuthenticationFailure({ showMessage: true });
-    } else if (exception) {
-      // A page whose failure took the message's place is left first.
-      messageBox.showException(exception, null, null, () => queueMicrotask(() => openAgain(saving)));
-    }
+    } else if (exception && isMissed(exception) && !saving.record.phantom) void this.tellMissed(saving, exception);
+    else if (exception) tellFailed(saving, exception);
     // What other pages show may have been saved, or may not.
     if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
     else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));
+  }
+
+  /** What others have deleted meanwhile lets go of the page, or the page of that. */
+  private async tellMissed(this: BaseRecordPage, saving: Saving, exception: Exception): Promise<void> {
+    const { record, item } = saving;
+    if (await isGone(record)) {
+      leaveOut(record.modelName, record.getId());
+      if (pageNavigator.isPresent(item)) this.onRecordGone(exception);
+      else messageBox.showException(exception);
+      return;
+    }
+    tellFailed(saving, exception);
+    if (record === this.record && pageNavigator.isPresent(item)) void this.loadData();
   }
 
   /** What other pages are told of a save; each kind of page says it. */

@@ -319,6 +319,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
    * far is sent once more when the page closes.
    */
   override pageUnloadComplete(isRemoved: boolean): void {
+    if (this.getPageHistoryItem()?.isRecordGone) this.dropInput();
     const { activeElement } = document;
     if (this.getView()?.element.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
     const { ignoreHiding, editing, shouldClose } = this.getInPlaceEditingConfig() ?? {};

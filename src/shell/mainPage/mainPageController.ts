@@ -2,13 +2,15 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { reloadPage } from "#core/addresses/leaving";
 import { openGridPage } from "#core/application/pageOpening";
+import { isInputTyped } from "#core/application/typedInput";
 import { InvalidParameterException, NoInternetConnectionException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import type { MainPageService, PageConfig } from "#core/services/screenApplication";
 import { type AuthenticationFailure, application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
-import { PagePosition, type ViewMode } from "#core/vocabulary/pages";
+import { PagePosition, PageTypes, type ViewMode } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { hasWork } from "#data/models/userInput";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { Connection } from "#device/facades/connection";
 import { DynamicLink } from "#device/facades/dynamicLink";
@@ -271,7 +273,11 @@ export class MainPageController
 
   unloadLastPage(): void {
     if (this.awaited) this.setAwaited(null);
-    else pageNavigator.backward();
+    else {
+      pageNavigator.backward();
+      const { isRecordGone, rawConfig } = pageNavigator.getPresentItem() ?? {};
+      if (isRecordGone && rawConfig?.type === PageTypes.Preview) router.back();
+    }
   }
 
   // Pages that stand outside the history
@@ -411,5 +417,5 @@ function readMissingRows(): void {
 function hasInput(): boolean {
   // A field tells what stands in it when it is left.
   (document.activeElement as HTMLElement | null)?.blur();
-  return pageNavigator.getAllHistoryItems().some(({ record }) => record?.isDirtyWithAssociations());
+  return isInputTyped() || pageNavigator.getAllHistoryItems().some(({ record }) => record && hasWork(record));
 }

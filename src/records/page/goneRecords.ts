@@ -1,0 +1,38 @@
+import { busyMask } from "#controls/masks/busyMask";
+import type { Exception } from "#core/failures/exception";
+import { ItemNotFoundException, ODataItemNotFoundException, SqlProxyException } from "#core/failures/exceptions";
+import type { BaseModel } from "#data/models/baseModel";
+import { findAgain } from "#data/utilities/readAgain";
+import { isMissingRecord } from "#database/proxy/changeLog";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { isSilence } from "#toolkit/answer";
+
+/** Whether a save was refused since something that it changes isn't there: the record, or one of its details. */
+export function isMissed(exception: Exception): boolean {
+  const { innerException } = exception;
+  if (exception instanceof SqlProxyException) return innerException !== null && isMissingRecord(innerException);
+  return exception instanceof ItemNotFoundException || exception instanceof ODataItemNotFoundException;
+}
+
+/** Asks whether a record is gone. Where nobody answers, nothing is known. */
+export async function isGone(record: BaseModel): Promise<boolean> {
+  busyMask.show();
+  try {
+    return !(await findAgain(record, { columns: [record.getIdProperty()], proxyType: record.getProxyType() }));
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return false;
+  } finally {
+    busyMask.hide();
+  }
+}
+
+/** The way back leads past the pages on which the record is read, and no list goes on showing it. */
+export function leaveOut(modelName: string, recordId: unknown): void {
+  for (const item of pageNavigator.getAllHistoryItems()) {
+    const { record } = item;
+    if (record?.modelName === modelName && record.getId() === recordId) item.isRecordGone = true;
+  }
+  pageNavigator.markPreviousPagesAsDirty();
+  pageNavigator.refreshListBeside(pageNavigator.getPresentItem());
+}

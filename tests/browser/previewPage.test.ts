@@ -32,6 +32,30 @@ test("nothing is saved while the rules find something wrong, and then all of it"
   expect([await writes(), await page.locator(".x-invalid").count()]).toEqual([[["update", "Name,JobTitle"]], 0]);
 });
 
+test("what is missing among values to read is named in a notice, and offers nothing to do", async () => {
+  await run(`(() => {
+    const { record, onLoadRecord } = Quovane.PageNavigator.getLastPageController();
+    const caller = record.clone();
+    for (const column of ["MobilePhone", "Phone", "Email"]) caller.set(column, null);
+    caller.commit();
+    return onLoadRecord.call(Quovane.PageNavigator.getLastPageController(), caller);
+  })()`);
+  const buttons = () => page.locator(".x-viewfield .x-action-button:visible").count();
+  const notices = () => page.locator(".x-notification-item-message").allInnerTexts();
+  const before = await buttons();
+  for (const name of ["Known caller", "Caller"]) {
+    await field("Full name").fill(name);
+    await leave();
+  }
+  await page.getByText("Business phone", { exact: true }).waitFor();
+  expect([await buttons(), await writes(), await notices()]).toEqual([
+    before,
+    [],
+    ["One of the fields has to be filled in"],
+  ]);
+  await page.locator(".x-notification-item-close").tap();
+});
+
 test("what the model's handlers fill in while the record is saved is shown at once", async () => {
   await run(`for (const [event, name, column] of [["BeforeUpdate", "early", "Name"], ["AfterUpdate", "late", "Account"]]) {
     Quovane.ModelEventManager.addHandler("Contact", Quovane.ModelEvents[event], name, function ({ success, scope }) {

@@ -106,19 +106,18 @@ export class ViewField extends options(Field, {
     return this.htmlEncode && !isEmpty(shown) ? encodeText(shown) : shown;
   }
 
-  /** A record that isn't on the device has no name here, and nothing can be done with it. */
+  /** A record that isn't on the device has no name here. */
   private getLookupText(value: unknown): unknown {
     if (!isRecord(value)) return null;
     const isMissing = (value as BaseModel).getIsNotSync();
-    if (isMissing) this.designer?.hide();
-    else this.designer?.show();
     return isMissing ? text("Sys.Synchronization.NotSync.Label") : value.getPrimaryDisplayColumnValue();
   }
 
-  /** An empty one hides the field, though it may have had none before. */
+  /** An empty one hides the field, though it may have had none before. A rule may show it all the same. */
   setDisplayValue(value: unknown): this {
     this.keepOption("displayValue", value);
     const shown = isEmpty(value) ? "" : String(value);
+    this.letAct(shown !== "");
     const label = this.component?.element.dom;
     if (label && shown) {
       if (this.displayColumn || !/[<&]/.test(shown)) label.textContent = shown;
@@ -128,6 +127,14 @@ export class ViewField extends options(Field, {
     if (shown && !isKeptHidden(this.getRecord(), this.name)) frame.show();
     else frame.hide();
     return this;
+  }
+
+  /** Nothing can be done with no value, nor with a record that isn't on the device. */
+  private letAct(hasValue: boolean): void {
+    const { value } = this;
+    this.component?.setConfig({ hidden: !hasValue });
+    if (hasValue && !(isRecord(value) && (value as BaseModel).getIsNotSync())) this.designer?.show();
+    else this.designer?.hide();
   }
 
   /** What is hidden and shown with the value: the field or the frame around it. */

@@ -1,11 +1,13 @@
 import { NumberField } from "#controls/fields/numberField";
 import { messageBox } from "#controls/messages/messageBox";
+import { notification } from "#controls/notifications/notification";
+import type { NotificationItem } from "#controls/notifications/notificationItem";
 import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
 import type { DetailItem } from "#controls/record/detailItems";
 import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
-import { type RecordField, setItemHidden, unwrapped } from "#controls/record/fields";
+import { fieldIn, type RecordField, setItemHidden, unwrapped } from "#controls/record/fields";
 import { forgetShown, isKeptHidden, keepHidden } from "#controls/record/hiddenColumns";
-import type { ViewField } from "#controls/record/viewField";
+import { ViewField } from "#controls/record/viewField";
 import {
   type DetailConfig,
   getCurrentViewMode,
@@ -54,7 +56,8 @@ import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import type { BaseRule } from "#sdk/rules/baseRule";
-import { BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
+import type { FieldChange } from "#sdk/rules/page";
+import { type BusinessRuleEvent, BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -85,6 +88,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** Ends when the rules have looked at what is to be saved. */
   private checking: Promise<void> | null = null;
   private readonly sentValues = new WeakMap<Saving, SentValues>();
+  /** What the rules of the latest run say, and whether a field shows it: a value to be read has no place for that. */
+  private readonly refusals = new Map<string, boolean>();
 
   get inPlaceEditingConfig(): Editing | null {
     return this.inPlaceEditing.current;
@@ -223,6 +228,31 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override onBusinessRuleExecuted(record: BaseModel, rule: BaseRule, result: unknown): void {
     super.onBusinessRuleExecuted(record, rule, result);
     if (result === false && rule.ruleType === RuleTypes.Requirement) this.showColumns(rule.triggeredByColumns, record);
+  }
+
+  override executeAllRules(
+    event: BusinessRuleEvent,
+    success?: ((isValid: boolean) => void) | null,
+  ): Promise<{ isValid: boolean }> {
+    this.refusals.clear();
+    return super.executeAllRules(event, success);
+  }
+
+  override recordColumnPropertyChange(record: BaseModel, column: string, change: FieldChange): void {
+    super.recordColumnPropertyChange(record, column, change);
+    const { value: isValid = true, message } = change.isValid ?? {};
+    if (isValid || !message) return;
+    const component = this.getFieldByColumnName(column, record);
+    const isSeen = component !== undefined && !(fieldIn(component) instanceof ViewField);
+    this.refusals.set(message, isSeen || this.refusals.get(message) === true);
+  }
+
+  override processRulesAfterSave(isValid: boolean, success: () => void, failure?: (() => void) | null): void {
+    const told = notification.panel?.getItems().map((item) => (item as NotificationItem).message) ?? [];
+    for (const [message, isSeen] of isValid ? [] : this.refusals) {
+      if (!isSeen && !told.includes(message)) notification.show(message);
+    }
+    super.processRulesAfterSave(isValid, success, failure);
   }
 
   // Saving

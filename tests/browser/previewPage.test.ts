@@ -92,6 +92,22 @@ test("a record to which this one refers is taken away and chosen anew without le
   await page.getByText("Nordwind Logistics").waitFor();
 });
 
+test("an editor goes when the same record is chosen again, and when one is to be added after all not", async () => {
+  const choose = async () => {
+    await page.getByText("Tomasz Zieliński").scrollIntoViewIfNeeded();
+    await edit("Tomasz Zieliński");
+    return page.getByRole("dialog");
+  };
+  await (await choose()).getByText("Tomasz Zieliński").tap();
+  await settle();
+  expect(await editors()).toBe(0);
+  await (await choose()).getByRole("button", { name: "Add" }).tap();
+  await settle();
+  await page.getByRole("button", { name: "Cancel" }).tap();
+  await settle();
+  expect([await editors(), await page.getByRole("dialog").count(), await writes()]).toEqual([0, 0, []]);
+});
+
 test("what a rule has hidden stays hidden when the page shows its record again, until a rule shows it", async () => {
   const hide = (hidden: boolean) =>
     run(`for (const column of ["Owner", "JobTitle"])

@@ -172,6 +172,12 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     openEditPage(this.modelClass, { recordId: this.recordId });
   }
 
+  /** Who went to add a record for a lookup may come back without one. */
+  override pageLoadComplete(isLaunch: boolean): void {
+    super.pageLoadComplete(isLaunch);
+    this.inPlaceEditing.hear("lookupKept");
+  }
+
   // The record
 
   override launch(): Promise<void> {

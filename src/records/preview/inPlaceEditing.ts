@@ -14,6 +14,8 @@ export interface Editing {
   ignoreHiding?: boolean;
   /** It ends as soon as it may. */
   shouldClose?: boolean;
+  /** The user is choosing: a value may come, or none. */
+  isChoosing?: boolean;
   /** The rules look at what was changed. */
   editing?: boolean;
 }
@@ -32,17 +34,22 @@ const reactions = {
     changes: shouldClose ? { ignoreHiding: true } : { shouldClose: true },
     stops: true,
   }),
-  lookupTapped: () => ({ changes: { ignoreHiding: true } }),
+  lookupTapped: () => ({ changes: { ignoreHiding: true, isChoosing: true } }),
+  /** The same value was chosen again, or none after all. */
+  lookupKept: ({ isChoosing }) =>
+    isChoosing
+      ? { changes: { ignoreHiding: false, isChoosing: false, shouldExecuteRulesBeforeSave: false }, stops: true }
+      : {},
   /** Without a choice there is nothing to check. */
   lookupClosed: ({ ignoreHiding }) => ({
     changes: ignoreHiding ? {} : { shouldExecuteRulesBeforeSave: false },
     stops: true,
   }),
-  lookupChanges: () => ({ changes: { ignoreHiding: true } }),
+  lookupChanges: () => ({ changes: { ignoreHiding: true, isChoosing: false } }),
   lookupChosen: () => ({ changes: { ignoreHiding: false }, stops: true }),
   lookupCleared: () => ({ changes: { shouldClose: true } }),
   /** The record that the user adds comes back as a change. */
-  lookupAwaited: () => ({ changes: { ignoreHiding: true, shouldClose: false } }),
+  lookupAwaited: () => ({ changes: { ignoreHiding: true, shouldClose: false, isChoosing: true } }),
   detailEntered: () => ({ changes: { ignoreHiding: true, shouldClose: false } }),
   detailLeft: ({ editing }) => (editing ? {} : { changes: { ignoreHiding: false } }),
   detailChanges: () => ({ changes: { ignoreHiding: true, editing: true } }),

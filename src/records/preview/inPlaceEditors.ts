@@ -201,6 +201,8 @@ export class InPlaceEditors extends Base {
   onLookupInPlaceEditPickerItemTap(this: BasePreviewPage, picker: Component): void {
     this.inPlaceEditing.hear("lookupTapped");
     picker.hide();
+    // By then the field has taken the value, and has raised "change" if it is another one.
+    queueMicrotask(() => this.inPlaceEditing.hear("lookupKept"));
   }
 
   onLookupInPlaceEditPickerHide(this: BasePreviewPage): void {

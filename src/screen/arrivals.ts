@@ -14,6 +14,16 @@ interface Arrival {
 /** What has come lately, by the element in which it did. */
 const arrivals = new WeakMap<Element, Arrival[]>();
 
+/** What somebody touches as one thing, whatever becomes of its parts. */
+const controls = "a, button, .x-field, [role]";
+const controlOf = (target: Element | null) => target?.closest(controls) ?? target;
+
+/** What was tapped last, and where in the window. */
+let tapped: { readonly control: Element; readonly x: number; readonly y: number } | null = null;
+/** When it was seen to have gone from there, in the time of events. */
+let leftAt: () => number;
+let sight: IntersectionObserver | null = null;
+
 /**
  * Something else is coming to lie under the fingers in a place, on a slide or at once: a page, a sheet, a card, or what lay
  * beneath one that goes.
@@ -53,11 +63,39 @@ function nextPicture(): () => number {
   return () => end;
 }
 
+/** An element is being tapped: what comes to lie in its place by that isn't meant by the next tap there. */
+export function noteTap(target: Element, x: number, y: number): void {
+  const control = controlOf(target) as Element;
+  tapped = { control, x, y };
+  leftAt = nextPicture();
+  sight?.disconnect();
+  // It may go much later, with a server's answer.
+  const around = [y, innerWidth - x, innerHeight - y, x].map((room) => `${Math.round(1 - room)}px`);
+  sight = new IntersectionObserver(
+    (entries) => {
+      const { isIntersecting, time } = entries.at(-1) as IntersectionObserverEntry;
+      if (!isIntersecting) leftAt = () => time;
+    },
+    { root: document, rootMargin: around.join(" ") },
+  );
+  sight.observe(control);
+}
+
+/** Whether an element lies where another one was tapped, and came so lately that a finger can't mean it. */
+function isNewInPlace(target: Element, time: number, lastTap: number): boolean {
+  if (!tapped || controlOf(target) === tapped.control) return false;
+  const { control, x, y } = tapped;
+  const isBeside = controlOf(document.elementFromPoint(x, y)) === control;
+  return !isBeside && (time < lastTap + doubleTap || time < leftAt() + reading);
+}
+
 /**
- * Whether a finger that came down on an element at a time meant what was there before. Where it tapped last, it is given some
- * more time.
+ * Whether a finger that came down on an element at a time meant what was there before. Where it tapped last, at another time,
+ * it is given some more.
  */
-export function isTooEarly(target: Element, time: number, isAtSamePlace: boolean): boolean {
+export function isTooEarly(target: Element, time: number, lastTap: number | null): boolean {
+  const isAtSamePlace = lastTap !== null;
+  if (isAtSamePlace && isNewInPlace(target, time, lastTap)) return true;
   for (let at: Element | null = target; at; at = at.parentElement) {
     const recent = arrivals.get(at) ?? [];
     if (recent.some(({ readEnd, reading }) => time < readEnd() + (isAtSamePlace ? reading : 0))) return true;

@@ -1,6 +1,6 @@
 import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
-import { isTooEarly } from "./arrivals";
+import { isTooEarly, noteTap } from "./arrivals";
 
 /** What tells gestures apart: pixels and milliseconds. */
 const gestureRules = {
@@ -230,14 +230,15 @@ function findSlipped(target: Element, { pageX, pageY }: Place): HTMLElement | nu
   return control.contains(under) ? null : control;
 }
 
-function isSamePlace(before: Place | null, place: Place): boolean {
+function isSamePlace(before: Place | null, place: Place): before is Place {
   return before !== null && distance(before, place) < gestureRules.samePlace;
 }
 
 /** What a hasty finger touched is gone, covered or something else since: its tap was meant for what was there before. */
 function isStrayTap(target: Element, start: Place): boolean {
   const isCovered = target.isConnected && !isInReach(target);
-  return isCovered || isTooEarly(target, start.time, isSamePlace(lastPlace, start));
+  const lastTap = isSamePlace(lastPlace, start) ? lastPlace.time : null;
+  return isCovered || isTooEarly(target, start.time, lastTap);
 }
 
 function isInReach(target: Element): boolean {
@@ -249,6 +250,7 @@ function tap(target: Element, place: GestureDetail): boolean {
   const before = lastTap;
   const isDouble = isSamePlace(before, place) && place.time - Number(before?.time) <= gestureRules.doubleTap;
   lastTap = { ...place, target };
+  noteTap(target, place.pageX - window.scrollX, place.pageY - window.scrollY);
   const isStopped = raise("tap", target, place).defaultPrevented;
   const wasWaiting = singleTap.isPending;
   singleTap.cancel();

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { touchAt } from "./touch";
+import { readFirst, touchAt } from "./touch";
 
 type Script = any;
 
@@ -65,3 +65,58 @@ test.each([
     expect(await page.evaluate("taps")).toEqual([400, 400]);
   },
 );
+
+describe("within a page", () => {
+  beforeEach(async () => {
+    await page.evaluate(() => {
+      const { Quovane } = globalThis as Script;
+      const steps: string[] = [];
+      const make = (text: string, handler = () => {}) => {
+        const tell = () => {
+          steps.push(text);
+          handler();
+        };
+        return new Quovane.Button({ text, height: 60, handler: tell });
+      };
+      const edit = make("Edit", () => setTimeout(replace, (globalThis as Script).delay));
+      const place = new Quovane.Container({
+        top: 100,
+        left: 0,
+        width: 300,
+        zIndex: 5,
+        layout: "vbox",
+        items: [edit, make("Next")],
+      });
+      const replace = () => {
+        edit.destroy();
+        place.insert(0, make("Delete"));
+        (globalThis as Script).replacedAt = performance.timeOrigin + performance.now();
+      };
+      Quovane.Viewport.add(place);
+      Object.assign(globalThis, { steps, delay: 0 });
+    });
+    await readFirst(page);
+  });
+  const tap = (time: number, y: number) => touchAt(page, time, [50, y]);
+
+  test.each([0, 400])("a tap doesn't hit what the one before has put in its place after %i ms", async (delay) => {
+    await page.evaluate(`void (delay = ${delay})`);
+    const begin = Date.now();
+    await tap(begin, 130);
+    await page.getByRole("button", { name: "Delete" }).waitFor();
+    const end = Math.max(begin + 160, await page.evaluate<number>("replacedAt"));
+    for (const time of [end + 110, end + 300]) await tap(time, 130);
+    await readFirst(page);
+    await tap(Date.now(), 130);
+    expect(await page.evaluate("steps")).toEqual(["Edit", "Delete"]);
+  });
+
+  test("what stays where it is takes each tap, and so does what lies elsewhere", async () => {
+    const begin = Date.now();
+    await tap(begin, 190);
+    await tap(begin + 60, 190);
+    await tap(begin + 120, 130);
+    await tap(begin + 180, 190);
+    expect(await page.evaluate("steps")).toEqual(["Next", "Next", "Edit", "Next"]);
+  });
+});

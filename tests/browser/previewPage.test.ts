@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { editInPlace } from "./touch";
+import { editInPlace, middleOf, tapTwice } from "./touch";
 
 let page: Page;
 openGalleryEach("previewPage", async (opened) => {
@@ -201,9 +201,11 @@ test("a detail's record is changed and deleted in its own place, and a touch bes
   ]);
   await page.getByText("new@lindqvist.example").waitFor();
   await edit("new@lindqvist.example");
-  await page.getByRole("button", { name: "Delete" }).tap();
+  await run("opened = []; Quovane.util.openUrl = (address) => opened.push(address);");
+  await tapTwice(page, await middleOf(page.getByRole("button", { name: "Delete" })));
   await settle();
   expect([await editors(), await rows(), (await writes()).length]).toEqual([0, ["lindqvist.example"], 2]);
+  expect(await run("opened")).toEqual([]);
   expect(await page.getByText("new@lindqvist.example").count()).toBe(0);
 });
 

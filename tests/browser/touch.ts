@@ -42,9 +42,12 @@ async function untilArrived(element: Element): Promise<Place> {
 }
 
 /** What came without a slide has been painted two frames later. Locators wait so long by themselves. */
+const isPainted = (page: Page) =>
+  page.evaluate(() => new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen))));
+
 async function hasBeenSeen(page: Page): Promise<void> {
   await page.locator("html").evaluate(untilArrived);
-  await page.evaluate(() => new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen))));
+  await isPainted(page);
 }
 
 /** At the place of the tap before, users read first. */
@@ -55,7 +58,10 @@ async function readAt(page: Page, place: Place): Promise<void> {
 }
 
 /** The client takes a tap on something new only once a user can have read it: for a touch that the test makes itself. */
-export const readFirst = (page: Page) => page.evaluate(() => new Promise((read) => setTimeout(read, 300)));
+export async function readFirst(page: Page): Promise<void> {
+  await isPainted(page);
+  await page.evaluate(() => new Promise((read) => setTimeout(read, 300)));
+}
 
 /** Between two places, as the page is told, however busy the machine is. */
 const stepTime = 16;
@@ -63,8 +69,9 @@ const stepTime = 16;
 /** Moves a finger over the page: down at the first place, along the others, up at the last. */
 export const drag = (page: Page, ...places: readonly Place[]) => touchAt(page, Date.now(), ...places);
 
-/** Does so at a time, as the page is told. */
+/** Does so at a time, as the page is told; what is still to come is waited for. */
 export async function touchAt(page: Page, time: number, ...places: readonly Place[]): Promise<void> {
+  await new Promise((come) => setTimeout(come, time - Date.now()));
   const session = await page.context().newCDPSession(page);
   let timestamp = time;
   const send = (type: "touchStart" | "touchMove" | "touchEnd", place?: Place) => {
@@ -80,7 +87,13 @@ export async function touchAt(page: Page, time: number, ...places: readonly Plac
   await session.detach();
 }
 
-/** Swipes what shows a text on a preview page aside, and chooses the button behind it. */
+/** Where the middle of a control is. */
+export async function middleOf(control: Locator): Promise<Place> {
+  const { x, y, width, height } = (await control.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  return [x + width / 2, y + height / 2];
+}
+
+/** Swipes what shows a text on a preview page aside, and chooses the button behind it with a hasty finger. */
 export async function editInPlace(page: Page, text: string): Promise<void> {
   const settle = () => page.evaluate(() => stage.settle());
   const { x, y } = (await page.getByText(text).first().boundingBox()) ?? { x: 0, y: 0 };
@@ -88,6 +101,6 @@ export async function editInPlace(page: Page, text: string): Promise<void> {
   await drag(page, place(0), place(20), place(80), place(150));
   await settle();
   const row = page.locator(".x-draggable-actions", { hasText: text }).first();
-  await row.getByRole("button", { name: "Edit" }).tap();
+  await tapTwice(page, await middleOf(row.getByRole("button", { name: "Edit" })));
   await settle();
 }

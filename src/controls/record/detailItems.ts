@@ -116,11 +116,6 @@ export function textOf(record: BaseModel, column: string): unknown {
   return isEmpty(value) || type === undefined ? value : getModelTypedValue(type, value);
 }
 
-/** In milliseconds: the next record moves up under the finger, but a second tap so soon isn't meant for it. */
-const hasteTime = 400;
-/** When a record of a detail was last deleted. */
-const deletions = new WeakMap<Component, number>();
-
 /** A detail's record to change or delete. Raises "beforedelete" and "deleted" (record). */
 @published("Quovane.controls.EditEmbeddedDetailItem", {
   also: ["Quovane.EditEmbeddedDetailItem"],
@@ -161,9 +156,6 @@ export class EditEmbeddedDetailItem extends options(EditPanel, {
 
   onDeleteButtonTap(_button: Button, event: Gesture): void {
     event.stop();
-    const detail = this.parent ?? this;
-    if (event.time - (deletions.get(detail) ?? Number.NEGATIVE_INFINITY) < hasteTime) return;
-    deletions.set(detail, event.time);
     this.fire("beforedelete", this.record);
     this.fire("deleted", this.record);
     this.destroy();

@@ -273,8 +273,13 @@ function swipe(target: Element, start: Place, last: Place): void {
   raise("swipe", target, { ...last, start, direction });
 }
 
+/** The document hears nothing of how a touch ends whose element its tap has removed. */
+function onTouchStart({ target }: TouchEvent): void {
+  target?.addEventListener("touchend", onTouchEnd, { once: true, passive: false });
+}
+
 /** A touch whose tap was stopped, or whose element is gone, must not press what now lies under the finger. */
-function onTouchEnd(event: TouchEvent): void {
+function onTouchEnd(event: Event): void {
   if (lastEnd.isSwallowed && event.cancelable) event.preventDefault();
 }
 
@@ -297,5 +302,5 @@ document.addEventListener("pointerdown", onPointerDown, true);
 document.addEventListener("pointermove", onPointerMove, true);
 document.addEventListener("pointerup", onPointerUp, true);
 document.addEventListener("pointercancel", onPointerCancel, true);
-document.addEventListener("touchend", onTouchEnd, { capture: true, passive: false });
+document.addEventListener("touchstart", onTouchStart, { capture: true, passive: true });
 document.addEventListener("click", onClick, true);

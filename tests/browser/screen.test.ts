@@ -177,6 +177,18 @@ describe("gestures", () => {
     expect(await page.evaluate("steps")).toEqual(["outer", "inner"]);
   });
 
+  test("a touch that removes what it taps doesn't go on to the field below", async () => {
+    await page.evaluate(() => {
+      const { Quovane, viewport } = globalThis as Script;
+      const size = { top: 0, left: 0, width: 300, height: 100 };
+      const cover = new Quovane.Button({ text: "Mobile phone", ...size, handler: () => cover.destroy() });
+      viewport.add(new Quovane.Container({ ...size, zIndex: 5, items: [{ xtype: "textfield", ...size }, cover] }));
+    });
+    await page.getByRole("button", { name: "Mobile phone" }).tap();
+    await page.evaluate(() => stage.settle());
+    expect(await page.evaluate(() => document.activeElement?.tagName)).toBe("BODY");
+  });
+
   test("an element that hears swipes gets those to the side, which the browser would else take for scrolling", async () => {
     await page.evaluate(() => {
       const { Quovane, viewport, steps } = globalThis as Script;

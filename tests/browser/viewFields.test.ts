@@ -138,6 +138,9 @@ test.each([
   await drag(page, ...places);
   await page.evaluate(() => stage.settle());
   expect([...(await run("heard")), await run("readPlace()")]).toEqual([during, after]);
+  // Behind a row that is at its place nothing shines through.
+  const actions = page.locator("#swiped .x-draggable-actions-container");
+  expect(await actions.evaluate((element) => getComputedStyle(element).opacity)).toBe(after === 0 ? "0" : "1");
   if (after === 0) return;
   await page.getByRole("button", { name: "Edit" }).first().tap();
   expect((await run("heard")).at(-1)).toBe("+49 721 55513");

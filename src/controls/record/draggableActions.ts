@@ -124,6 +124,8 @@ export class DraggableActions extends options(Decorator, {
     if (!element) return;
     element.setTransitionDuration(duration);
     element.translate(offset * this.forward);
+    this.actions.element.setStyle("transition-delay", `${offset === 0 ? duration : 0}ms`);
+    this.actions.element.toggleCls("x-draggable-actions-open", offset !== 0);
   }
 
   override destroy(): void {

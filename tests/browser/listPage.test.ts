@@ -219,9 +219,18 @@ describe("pulled down", () => {
       expect([await run("events.length"), await state()]).toEqual([1, "loading"]);
       expect(await top()).toBeGreaterThan(rest + 40);
     }
-    await run("events.pop()()");
-    await settle();
-    expect([await state(), await top()]).toEqual(["pull", rest]);
+    // On its way back the list leaves a gap above its first row, in which there are no others.
+    const gap = await run(`(async () => {
+      const rows = document.querySelector(".x-list > .x-inner");
+      const seen = new Set();
+      events.pop()();
+      while (rows.matches(".x-scroll-pulled")) {
+        seen.add(getComputedStyle(rows).backgroundImage);
+        await new Promise(requestAnimationFrame);
+      }
+      return [...seen];
+    })()`);
+    expect([gap, await state(), await top()]).toEqual([["none"], "pull", rest]);
   });
 
   test("a read that fails says so, and the spinner goes", async () => {

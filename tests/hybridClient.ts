@@ -71,7 +71,6 @@ export async function restartHybrid(client: SynchronizingClient): Promise<void> 
 export async function loadPages(Quovane: Client): Promise<void> {
   const { StructureLoader, ApplicationConfig, sdk, model, Association } = Quovane;
   if (!model.Contact || model.Contact.getAssociations().get("Numbers")) return;
-  Quovane.ServerInfo.initialize(Quovane.CurrentUserInfo.productInfo);
   const pageConfig = { modelName: "Contact", modelConfig: ApplicationConfig.getModelConfig("Contact") };
   await new Promise<void>((success) => StructureLoader.loadModuleSchemas({ pageConfig, success }));
   const { modelName, primaryKey, foreignKey, name } = sdk.RecordPage.getColumnSets("Contact").get("Numbers");

@@ -100,6 +100,7 @@ export async function useNewest(Quovane: Client): Promise<void> {
   const { CurrentUserInfo, StructureLoader, Sync } = Quovane;
   const ask = (object: Client, operation: string, config = {}) =>
     new Promise<Client>((success, failure) => object[operation]({ ...config, success, failure }));
+  Quovane.ServerInfo.initialize(CurrentUserInfo.productInfo);
   const revision = CurrentUserInfo.getCurrentRevision();
   if (revision === null) return;
   Object.assign(CurrentUserInfo, { applicationRevision: revision, newApplicationRevision: null });

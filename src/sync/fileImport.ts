@@ -15,6 +15,8 @@ import { promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
 import { LogManager, type LogRecord } from "./changeLog/logManager";
+import { changedSinceSql } from "./changeLog/neededRecords";
+import { readMoment } from "./changeLog/sentChanges";
 import { ErrorLogManager } from "./errorLog/errorLogManager";
 import { readRecords } from "./loading/readRecords";
 import { concernsAllFiles, noteMissingFiles, readMissingFiles } from "./missingFiles";
@@ -50,10 +52,11 @@ export interface FileImportConfig extends SyncConfig {
 export class BinaryDataImportSyncModule extends BaseSyncModule {
   static override doSynchronize(config: FileImportConfig, run: SyncRun): void {
     void run.work(async () => {
+      const moment = await readMoment();
       const known = await readMissingFiles(config.modelName);
       if (config.isRepeated && known.length === 0) return [];
       const rows = await readRows(config, known);
-      const missing = await takeCachedFiles(rows, config);
+      const missing = await takeCachedFiles(rows, config, moment);
       const failed: string[] = [];
       let itemsSynchronized = rows.length - missing.length;
       for (const row of missing) {
@@ -65,7 +68,7 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
         const progress = { itemsSynchronized, additionalInfo, syncStep: SyncSteps.ImportFile };
         runCallback(config.importingFile, config.scope, [progress]);
         try {
-          await savePaths([[row, await download(row, fileName, config)]], config);
+          await savePaths([[row, await download(row, fileName, config)]], config, moment);
         } catch (error) {
           if (concernsAllFiles(error)) throw error;
           failed.push(idOf(row));
@@ -98,7 +101,11 @@ async function readRows(
 }
 
 /** Answers the rows whose files aren't on the device, or are older than the row. */
-async function takeCachedFiles(rows: readonly BaseModel[], config: FileImportConfig): Promise<BaseModel[]> {
+async function takeCachedFiles(
+  rows: readonly BaseModel[],
+  config: FileImportConfig,
+  moment: number,
+): Promise<BaseModel[]> {
   if (rows.length === 0) return [];
   const cached = await promised<BaseStore>((answers) => fileCache.loadStore(answers));
   const fileOf = (row: BaseModel) => cached.getById(row.getPrimaryColumnValue()) as BaseModel | null | undefined;
@@ -109,7 +116,7 @@ async function takeCachedFiles(rows: readonly BaseModel[], config: FileImportCon
   const missing = new Set(rows.filter(isMissing));
   const present = rows.filter((row) => !missing.has(row));
   const paths = present.map((row) => [row, fileOf(row)?.get("Path")] as [BaseModel, unknown]);
-  await savePaths(paths, config);
+  await savePaths(paths, config, moment);
   cached.destroy();
   return [...missing];
 }
@@ -155,16 +162,21 @@ function tellFailure(row: BaseModel, exception: Exception): Promise<void> {
  * Writes the paths in one transaction. The server has no part in this: nothing waits to be sent, and rows keep who changed them
  * last, and when. A row that the user has changed meanwhile keeps the user's file.
  */
-async function savePaths(paths: readonly [row: BaseModel, path: unknown][], config: FileImportConfig): Promise<void> {
+async function savePaths(
+  paths: readonly [row: BaseModel, path: unknown][],
+  config: FileImportConfig,
+  moment: number,
+): Promise<void> {
   const { modelName, binaryColumnName } = config;
   const model = classOf(modelName);
   const [written] = writtenColumns(model, [binaryColumnName]).columns;
+  const changed = changedSinceSql(modelName, moment);
   const sqls = paths.map(([row, path]) => {
     const id = sqlValues.convert(row.getPrimaryColumnValue(), ColumnTypes.guid);
     const value = sqlValues.convert(path, written?.type);
     return (
       `UPDATE ${encodeName(modelName)} SET ${written?.name} = ${value} WHERE ${encodeName(keyOf(model))} = ${id}` +
-      ` AND NOT EXISTS (SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id})`
+      ` AND ${id} NOT IN (${changed})`
     );
   });
   await runSqls(sqls);

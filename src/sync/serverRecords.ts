@@ -27,7 +27,7 @@ function read(modelName: string, filters: Filter, columns: readonly string[]): P
 }
 
 /** An address has a greatest length. */
-const idsAtOnce = 25;
+export const idsAtOnce = 25;
 
 /** Answers which of these records the server has. */
 export async function findAtServer(model: BaseModelClass, ids: readonly string[]): Promise<string[]> {

@@ -3,17 +3,21 @@ import type { Answer, Incoming } from "../../dev/server/frame";
 import { BusinessServer } from "../../dev/server/server";
 import type { StartedServer } from "../../dev/server/servers";
 import type { Turns } from "./turns";
+import type { PageName } from "./world";
 
 /** What can happen to a request. All but "lost" and "broken" are written before the answer goes astray. */
 export const troubles = ["lost", "unheard", "twice", "late", "torn", "broken"] as const;
 export type Trouble = (typeof troubles)[number];
 
+/** What becomes of a request: trouble, an answer in the server's place, or something that happens while the server's is on its way. */
+export type Fate = Trouble | Answer | (() => Promise<unknown>) | undefined;
+
 /** Between the client and its server: each request comes by here, and may fare badly. */
 export class Network {
   /** Requests without an end so far, but for those whose answers don't come. */
   underWay = 0;
-  /** Decides about each request on its way, and may do something meanwhile, or answer in the server's place. */
-  watch: (incoming: Incoming) => Promise<Trouble | Answer | undefined> = async () => undefined;
+  /** Decides about each request on its way, and may do something meanwhile. Files come without a page. */
+  watch: (incoming: Incoming, page?: PageName) => Promise<Fate> = async () => undefined;
 
   constructor(
     private readonly started: StartedServer,
@@ -28,16 +32,17 @@ export class Network {
     };
   }
 
-  private async pass(incoming: Incoming): Promise<Answer | "cut" | "late"> {
+  private async pass(incoming: Incoming, page?: PageName): Promise<Answer | "cut" | "late"> {
     const serve = () => BusinessServer.prototype.answer.call(this.started.server, incoming);
     this.underWay++;
     try {
-      const trouble = await this.watch(incoming);
+      const trouble = await this.watch(incoming, page);
       if (typeof trouble === "object") return trouble;
       if (trouble === "lost") return "cut";
       if (trouble === "broken") return { status: 500, headers: { "content-type": "text/plain" }, body: "Out of order" };
       if (trouble === "twice") await serve();
       const answer = await serve();
+      if (typeof trouble === "function") await trouble();
       if (trouble === "late") return "late";
       if (trouble === "unheard" || answer === "cut") return "cut";
       return trouble === "torn" ? { ...answer, headers: { ...answer.headers, "x-torn": "yes" } } : answer;
@@ -47,7 +52,7 @@ export class Network {
   }
 
   /** Sends a page's request to the server, which is in the same process. */
-  async fetch(address: string, request: RequestInit = {}): Promise<Response> {
+  async fetch(page: PageName, address: string, request: RequestInit = {}): Promise<Response> {
     const { signal } = request;
     signal?.throwIfAborted();
     const ended = new Promise<never>((_, reject) =>
@@ -62,7 +67,7 @@ export class Network {
       headers: { ...headers, ...(cookie && { cookie }) },
       body: Buffer.from((request.body ?? "") as string),
     };
-    const answer = await Promise.race([this.pass(incoming), ended]);
+    const answer = await Promise.race([this.pass(incoming, page), ended]);
     // The client has to lose patience.
     if (answer === "late") return ended;
     if (answer === "cut") throw new TypeError("The connection was lost");

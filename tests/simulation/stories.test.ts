@@ -1,9 +1,9 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import type { Model } from "../../dev/server/store/model";
 import { id } from "../../dev/server/tests/smallCompany";
 import { company, type Name } from "./company";
 import { History } from "./history";
-import { synchronize, takeBack } from "./synchronization";
+import { exportSoon, finishExports, synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
 import { write } from "./work";
 import { Beginning, type Client, type World } from "./world";
@@ -274,4 +274,65 @@ test("a record that was deleted and made anew is what the server has, once the u
   history.takeBack((await world.call(takeBack)) as string[]);
   await expectAgreement();
   expect(world.rows(`SELECT [Name] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Name: "Alpha" }]);
+});
+
+/** Starts the page in the background, which does one run. */
+async function synchronizeInBackground(): Promise<unknown> {
+  await world.startClient("SyncServicePage");
+  const ends = await world.callIn("SyncServicePage", synchronize, {});
+  world.kill("SyncServicePage");
+  return ends;
+}
+
+/** Something happens while the server's answer is on its way to the page in the background. */
+function whileAnswered(path: string, happen: () => Promise<unknown>): void {
+  world.network.watch = async ({ address }, page) => {
+    if (page !== "SyncServicePage" || !decodeURIComponent(address).includes(path)) return undefined;
+    world.network.watch = async () => undefined;
+    return happen;
+  };
+}
+
+describe("where saves are sent at once, a run in the background undoes none", () => {
+  const save = async (...deed: Parameters<typeof work>) => {
+    await work(...deed);
+    await world.call(exportSoon);
+    await world.call(finishExports);
+  };
+
+  test.each<[name: string, path: string, ...deed: Parameters<typeof work>]>([
+    ["a delete, while activities arrive", "ActivityCollection?", "Activity", 201, null],
+    ["a text, while contacts arrive", "ContactCollection?", "Contact", 3, { Name: "Mine" }],
+    [
+      "a new record, while the merge reads identifiers",
+      "ContactCollection?$select=Id&",
+      "Contact",
+      50,
+      { Name: "Mine" },
+      true,
+    ],
+  ])("%s", async (_name, path, ...deed) => {
+    const { controls } = beginning.started.server;
+    controls.row({ model: "Contact", id: id(3), values: { Email: "theirs@example.com" } });
+    controls.row({ model: "Activity", id: id(201), values: { Title: "Theirs" } });
+    whileAnswered(path, () => save(...deed));
+    expect(await synchronizeInBackground()).toEqual(["success"]);
+    expect(await findFaults(world, history)).toEqual([]);
+    expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+  });
+
+  test("a later text, though the request with the one before comes last", async () => {
+    await work("Contact", 3, { Name: "One" });
+    world.network.watch = async ({ address }, page) => {
+      if (page !== "MobileMainPage" || !decodeURIComponent(address).includes("$batch")) return undefined;
+      world.network.watch = async () => undefined;
+      await work("Contact", 3, { Name: "Two" });
+      await world.call(exportSoon);
+      expect(await synchronizeInBackground()).toEqual(["success"]);
+    };
+    await world.call(exportSoon);
+    await world.call(finishExports);
+    expect(await findFaults(world, history)).toEqual([]);
+    expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+  });
 });

@@ -13,7 +13,7 @@ export async function synchronize(Quovane: Client, syncOptions: object): Promise
       else ends.push(name === "failure" ? describe(result) : name);
       resolve();
     };
-    Quovane.Sync.AppSyncModule.synchronize({
+    Quovane.SyncManager.runAppSyncModule({
       syncOptions,
       success: end("success"),
       failure: end("failure"),
@@ -22,6 +22,21 @@ export async function synchronize(Quovane: Client, syncOptions: object): Promise
     });
   });
   return ends;
+}
+
+/** Sends what the user has done, as pages do after each save where the configuration wants that: nobody waits for it. */
+export function exportSoon({ SyncManager }: Client): void {
+  SyncManager.runExport({}, { priority: 10 });
+}
+
+/** Waits until the page has nothing more to send. */
+export async function finishExports({ SyncManager }: Client): Promise<void> {
+  SyncManager.reRunSync();
+  if (!SyncManager.hasSyncOperations()) return;
+  await new Promise<void>((resolve) => {
+    const look = () => SyncManager.hasActiveSyncOperations() || resolve();
+    for (const end of ["syncfinish", "syncfailed"]) SyncManager.on(end, () => void Promise.resolve().then(look));
+  });
 }
 
 /** Takes back all that waits, as the user does in the log; answers which records it was about. */

@@ -92,8 +92,9 @@ class Aftermath {
   }
 
   private checkDelete(deed: Deed): void {
-    const isKept = deed.id in this.there && !this.isUndone(deed);
-    if (isKept && !this.doneLater(deed, ({ isNew }) => isNew === true)) this.blame("A delete was forgotten:", deed);
+    if (this.isUndone(deed) || this.doneLater(deed, ({ isNew }) => isNew === true)) return;
+    if (deed.id in this.there) this.blame("A delete was forgotten:", deed);
+    else if (deed.id in this.here) this.blame("What was deleted has come back:", deed);
   }
 
   /** Whether the server has refused to delete what the user has deleted. */

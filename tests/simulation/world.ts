@@ -20,6 +20,15 @@ export type Client = any;
 /** The application has ended, and with it whatever it was doing. */
 export const killed = Symbol("killed");
 
+/** The pages that synchronize: the one that the user sees, and the one in the background. */
+export type PageName = "MobileMainPage" | "SyncServicePage";
+
+interface Page {
+  readonly client: ScriptContext;
+  end(): void;
+  readonly ended: Promise<typeof killed>;
+}
+
 /** A business server, and two devices that are its clients: one still empty, one that has synchronized once. */
 export class Beginning {
   private constructor(
@@ -79,11 +88,9 @@ export class World {
   onHostCall: () => void = () => {};
   private readonly bytes: Chance;
   private readonly turns = new Turns();
-  private client!: ScriptContext;
+  private readonly pages = new Map<PageName, Page>();
   /** Who waits for something: the last one sees to it that all goes on. */
   private readonly waiting: symbol[] = [];
-  private end!: () => void;
-  private ended!: Promise<typeof killed>;
 
   constructor(
     readonly started: StartedServer,
@@ -110,17 +117,19 @@ export class World {
     };
   }
 
-  async startClient(): Promise<void> {
+  async startClient(page: PageName = "MobileMainPage"): Promise<void> {
     const { clock, network, bytes } = this;
     let isAlive = true;
-    this.ended = new Promise((resolve) => {
-      this.end = () => {
+    let end = () => {};
+    const ended = new Promise<typeof killed>((resolve) => {
+      end = () => {
         isAlive = false;
         resolve(killed);
       };
     });
-    this.client = await this.until(
+    const client = await this.until(
       startClient(this.device, {
+        page,
         clock,
         environment: {
           now: () => clock.time + this.skew,
@@ -129,12 +138,13 @@ export class World {
         reach: async (address, request, fetch) => {
           // The requests of an application that has ended have no answer.
           if (!isAlive) return new Promise(() => {});
-          return address.port ? network.fetch(address.href, request) : this.fetchWhole(address, request, fetch);
+          return address.port ? network.fetch(page, address.href, request) : this.fetchWhole(address, request, fetch);
         },
       }),
     );
-    await this.call(begin);
-    await this.call(useNewest);
+    this.pages.set(page, { client, end, ended });
+    await this.callIn(page, begin);
+    await this.callIn(page, useNewest);
   }
 
   /** Reads a whole answer of the device itself, which moves files in this way, too. */
@@ -146,9 +156,14 @@ export class World {
     });
   }
 
-  /** Runs a function that uses nothing but its arguments in the client's script context, as long as that lives. */
+  /** Runs a function that uses nothing but its arguments in the main page's script context, as long as that lives. */
   call(use: unknown, ...args: unknown[]): Promise<unknown> {
-    return this.until(Promise.race([callClient(this.client, use, ...args), this.ended]));
+    return this.callIn("MobileMainPage", use, ...args);
+  }
+
+  callIn(name: PageName, use: unknown, ...args: unknown[]): Promise<unknown> {
+    const { client, ended } = this.pages.get(name) as Page;
+    return this.until(Promise.race([callClient(client, use, ...args), ended]));
   }
 
   /** Waits for something. When all else waits, too, time goes on. */
@@ -191,9 +206,9 @@ export class World {
     return this.network.underWay > 0 || !this.turns.isEmpty;
   }
 
-  kill(): void {
-    this.client.kill();
-    this.end();
+  kill(name: PageName = "MobileMainPage"): void {
+    this.pages.get(name)?.client.kill();
+    this.pages.get(name)?.end();
   }
 
   /** Starts the application anew, once nothing of the old one is on its way. */
@@ -217,7 +232,7 @@ export class World {
   };
 
   close(): void {
-    this.kill();
+    for (const name of this.pages.keys()) this.kill(name);
     this.device.remove();
   }
 }

@@ -28,6 +28,9 @@ export interface InsertRowsConfig extends TableConfig {
   condition: (names: readonly string[]) => string;
 }
 
+/** The query of those records of a model that aren't to be added. */
+type ExceptSql = (modelName: string) => string;
+
 const { CreatedOn, ModifiedOn, RecordInactive } = SystemColumnName;
 
 const heads: Record<string, string> = {
@@ -132,7 +135,7 @@ export class InsertBuilder extends Base {
    * Keeps a local copy of a lookup record, which the lists that show it read; a row that exists stays. None for a record
    * that is only shown, or that has no name to show.
    */
-  static buildCachingSql(record: BaseModel, allColumns?: unknown): string | null {
+  static buildCachingSql(record: BaseModel, allColumns?: unknown, exceptSql?: ExceptSql): string | null {
     const model = record.self;
     const { PrimaryColumnName: key, PrimaryDisplayColumnName: display, PrimaryImageColumnName: image } = model;
     if (record.isVirtual || model.IsVirtual || (!allColumns && !record.getPrimaryDisplayColumnValue())) return null;
@@ -145,7 +148,11 @@ export class InsertBuilder extends Base {
       isLogged: false,
       updateSysColumns: false,
     });
-    return this.build({ model, queryConfig, record, autoFillSystemDate: false });
+    const config = { model, queryConfig, autoFillSystemDate: false };
+    if (!exceptSql) return this.build({ ...config, record });
+    const condition = (names: readonly string[]) =>
+      `[column${names.indexOf(encodeName(key ?? "Id")) + 1}] NOT IN (${exceptSql(model.getName())})`;
+    return this.buildRows({ ...config, records: [record], condition });
   }
 
   /** The same for all records to which the columns of a record refer. Simple lookups are in the database anyway. */
@@ -153,6 +160,7 @@ export class InsertBuilder extends Base {
     record: BaseModel,
     columns?: readonly string[] | null,
     updateExistedValues?: boolean,
+    exceptSql?: ExceptSql,
   ): string[] {
     const allColumns = !columns?.length;
     const sqls = new Set<string | null>();
@@ -162,9 +170,9 @@ export class InsertBuilder extends Base {
       const value = lookup as BaseModel;
       if (value.self.isSimple()) continue;
       if (updateExistedValues) sqls.add(UpdateBuilder.buildCachingSql(value));
-      sqls.add(this.buildCachingSql(value, allColumns));
+      sqls.add(this.buildCachingSql(value, allColumns, exceptSql));
       const image = value.self.PrimaryImageColumnName && value.get(value.self.PrimaryImageColumnName);
-      if (isRecord(image)) sqls.add(this.buildCachingSql(image as BaseModel, true));
+      if (isRecord(image)) sqls.add(this.buildCachingSql(image as BaseModel, true, exceptSql));
     }
     return [...sqls].filter((sql): sql is string => sql !== null);
   }

@@ -24,6 +24,7 @@ import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { deepMerge, isEmpty, isPlainObject, ownValue } from "#toolkit/objects";
 import type { Store } from "#toolkit/records/store";
 import { neededRecordsSql } from "../changeLog/neededRecords";
+import { readMoment } from "../changeLog/sentChanges";
 import type { QueuedConfig } from "../queue/queueItem";
 import type { OperationConfig } from "../queue/syncManager";
 import { syncManager } from "../queue/syncManager";
@@ -164,11 +165,13 @@ export class BaseModelCacheImporter extends options(Base, {
   removeDifferentData(config: {
     data: KeyedCollection<Store>;
     modelConfigs: readonly KeptModel[];
+    /** When the server was asked. */
+    moment?: number;
     cancellationId?: string | null | undefined;
     callback: (recordIds: string[]) => void;
     cancelled?: () => void;
   }): void {
-    const { data, modelConfigs, cancellationId, callback: success, cancelled } = config;
+    const { data, modelConfigs, moment, cancellationId, callback: success, cancelled } = config;
     answer<[string[]]>({ success, cancelled: cancelled ?? null }, async () => {
       const stale = await Promise.all(
         modelConfigs.map(async ({ modelName, filters, knownIds }) => {
@@ -180,7 +183,12 @@ export class BaseModelCacheImporter extends options(Base, {
           return { modelName, ids: knownIds ? ids.filter((id) => knownIds.includes(id)) : ids };
         }),
       );
-      return [await this.eraseRows(stale.filter(({ ids }) => ids.length > 0))];
+      return [
+        await this.eraseRows(
+          stale.filter(({ ids }) => ids.length > 0),
+          moment,
+        ),
+      ];
     });
   }
 
@@ -202,12 +210,15 @@ export class BaseModelCacheImporter extends options(Base, {
   }
 
   /** All or none. What the user did to a record, and the server doesn't know yet, keeps it on the device. */
-  private async eraseRows(stale: readonly { modelName: string; ids: string[] }[]): Promise<string[]> {
+  private async eraseRows(
+    stale: readonly { modelName: string; ids: string[] }[],
+    moment: number | undefined,
+  ): Promise<string[]> {
     if (stale.length === 0) return [];
     const keyOf = (modelName: string) => encodeName(primaryColumnOf(modelName));
     const remove = async ({ modelName, ids }: (typeof stale)[number]) => {
       const sql = this.getDeleteSql(modelUtils.getClass(modelName) as BaseModelClass, ids);
-      return `${sql} AND ${keyOf(modelName)} NOT IN (${await neededRecordsSql(modelName)})`;
+      return `${sql} AND ${keyOf(modelName)} NOT IN (${await neededRecordsSql(modelName, moment)})`;
     };
     const readIds = ({ modelName }: (typeof stale)[number]) =>
       `SELECT ${keyOf(modelName)} AS [Id] FROM ${encodeName(modelName)}`;
@@ -337,6 +348,7 @@ export class BaseModelCacheImporter extends options(Base, {
 
   /** Asks the server which rows it has, and erases the others; answers their identifiers. */
   async syncDeletedRecords(modelConfigs: readonly KeptModel[], cancellationId?: string | null): Promise<string[]> {
+    const moment = await readMoment();
     // A record that is made and sent while the server answers isn't in its answer, and not gone either.
     const known = await Promise.all(
       modelConfigs.map(async (config) => {
@@ -357,7 +369,7 @@ export class BaseModelCacheImporter extends options(Base, {
       }),
     );
     return promised<string[]>(({ success: callback, cancelled }) =>
-      this.removeDifferentData({ data, modelConfigs: known, cancellationId, callback, cancelled }),
+      this.removeDifferentData({ data, modelConfigs: known, moment, cancellationId, callback, cancelled }),
     );
   }
 

@@ -5,19 +5,36 @@ import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { sqlValues } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
+import { isAnyOnItsWay, sentSinceSql } from "./sentChanges";
+
+const isOf = (modelName: string) => `[ModelName] = ${sqlValues.convert(modelName, ColumnTypes.string)}`;
+const isDeleted = `[Action] = '${LogActions.Delete}'`;
 
 /** The query of the identifiers of those records of a model that the user has changed, and the server doesn't know so yet. */
 export function changedRecordsSql(modelName: string): string {
-  const name = sqlValues.convert(modelName, ColumnTypes.string);
-  return `SELECT [RecordId] FROM [SysMobileLog] WHERE [ModelName] = ${name} AND [RecordId] IS NOT NULL`;
+  return `SELECT [RecordId] FROM [SysMobileLog] WHERE ${isOf(modelName)} AND [RecordId] IS NOT NULL`;
+}
+
+/** The same for whoever has asked the server at a moment: it didn't know either what it was told since. */
+export function changedSinceSql(modelName: string, moment?: number): string {
+  const waiting = changedRecordsSql(modelName);
+  return moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isOf(modelName))}`;
+}
+
+/** Those that the user has deleted, and not made anew. */
+export function deletedSinceSql(modelName: string, moment?: number): string {
+  const waiting = `${changedRecordsSql(modelName)} AND ${isDeleted}`;
+  const isBoth = `${isOf(modelName)} AND ${isDeleted}`;
+  const deleted = moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isBoth)}`;
+  return `SELECT [RecordId] FROM (${deleted}) WHERE [RecordId] NOT IN (SELECT [Id] FROM ${encodeName(modelName)})`;
 }
 
 /**
  * The query of all identifiers of a model's records that can't go yet: something waits for the server that the user did to
- * them, or to the details that would go along.
+ * them, or to the details that would go along. Who goes by what the server has answered says when it was asked.
  */
-export async function neededRecordsSql(modelName: string): Promise<string> {
-  return neededSql(modelName, await readDetails(), []);
+export async function neededRecordsSql(modelName: string, moment?: number): Promise<string> {
+  return neededSql(modelName, await readDetails(), [], moment);
 }
 
 /** Whether the server hasn't been told yet that there is such a record, or that there is none any more. */
@@ -26,6 +43,18 @@ export async function isWaiting(recordId: string, action: (typeof LogActions)["C
   const sql = `SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id} AND [Action] = '${action}' LIMIT 1`;
   return (await runSql(sql)).rows.length > 0;
 }
+
+/** Which records of a model the server has got from the device since a moment. */
+export async function readSentSince(modelName: string, moment: number): Promise<string[]> {
+  const isThere = `${isOf(modelName)} AND NOT ${isDeleted}`;
+  const { rows } = await runSql(`SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, isThere)})`, {
+    disableLog: true,
+  });
+  return Array.from({ length: rows.length }, (_, place) => rows.item(place).RecordId);
+}
+
+/** Whether the server may know changes of a model that are still to be sent. */
+export const isAnythingOnItsWay = (modelName: string) => isAnyOnItsWay(isOf(modelName));
 
 /** Whether the server hasn't heard yet of all that the user has done. */
 export async function isAnythingWaiting(): Promise<boolean> {
@@ -41,16 +70,17 @@ export interface Owner {
 }
 
 /** Which records own those of a model; nobody needs to know as long as the user has deleted none. */
-export async function ownersOf(modelName: string): Promise<Owner[]> {
-  const anyDeleted = `SELECT 1 FROM [SysMobileLog] WHERE [Action] = '${LogActions.Delete}' LIMIT 1`;
-  const { rows } = await runSql(anyDeleted, { disableLog: true });
+export async function ownersOf(modelName: string, moment?: number): Promise<Owner[]> {
+  const waiting = `SELECT [RecordId] FROM [SysMobileLog] WHERE ${isDeleted}`;
+  const deleted = moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isDeleted)}`;
+  const { rows } = await runSql(`SELECT 1 FROM (${deleted}) LIMIT 1`, { disableLog: true });
   if (rows.length === 0) return [];
   return Array.from(await readDetails(), ([owner, details]) =>
     details
       .filter(({ model }) => model === modelName)
       .map(({ column }) => ({
         column: encodeColumnName(column, true, true),
-        deletedSql: `${changedRecordsSql(owner)} AND [Action] = '${LogActions.Delete}' AND [RecordId] NOT IN (SELECT [Id] FROM ${encodeName(owner)})`,
+        deletedSql: deletedSinceSql(owner, moment),
       })),
   ).flat();
 }
@@ -76,12 +106,12 @@ async function readDetails(): Promise<Details> {
 }
 
 /** The database erases no further when it comes to a model again. */
-function neededSql(modelName: string, details: Details, above: readonly string[]): string {
-  const own = changedRecordsSql(modelName);
+function neededSql(modelName: string, details: Details, above: readonly string[], moment?: number): string {
+  const own = changedSinceSql(modelName, moment);
   if (above.includes(modelName)) return own;
   const masters = (details.get(modelName) ?? []).map(({ model, column }) => {
     const master = encodeColumnName(column, true, true);
-    const needed = neededSql(model, details, [...above, modelName]);
+    const needed = neededSql(model, details, [...above, modelName], moment);
     return `SELECT ${master} FROM ${encodeName(model)} WHERE [Id] IN (${needed}) AND ${master} IS NOT NULL`;
   });
   return [own, ...masters].join(" UNION ");

@@ -45,7 +45,8 @@ export async function exportInBatches(exporting: ChangeExport, changes: readonly
 }
 
 async function exportBatch(exporting: ChangeExport, changes: readonly LogRecord[]): Promise<void> {
-  const items = await readItems(changes.filter((change) => exporting.isReady(change) && exporting.isWanted(change)));
+  const ready = changes.filter((change) => exporting.isReady(change) && exporting.isWanted(change));
+  const items = await readItems(await exporting.announce(ready));
   const requests = new Map<EntityRequest, Item>();
   const told: Told = new Map();
   for (const item of items) {

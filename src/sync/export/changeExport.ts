@@ -7,6 +7,7 @@ import { isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
 import type { LogRecord } from "../changeLog/logManager";
 import { isWaiting } from "../changeLog/neededRecords";
+import { Sending } from "../changeLog/sentChanges";
 import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
 import { keepData, type RefusalMemory } from "../refusals/memory";
@@ -19,7 +20,7 @@ import { eraseHere, recordWith } from "./localRecords";
 import { mendReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
-import { type ExportOrder, forgetChanges, takeChanges } from "./waitingChanges";
+import { type ExportOrder, forgetChanges, settleChanges, takeChanges } from "./waitingChanges";
 
 export interface ExportProgress {
   syncStep: number;
@@ -57,17 +58,23 @@ export class ChangeExport {
   private readonly mended = new WeakSet<BaseModel>();
   /** What is here only until the server has it, by models. */
   private readonly toClear = new Map<string, Set<string>>();
+  private readonly sending = new Sending();
+  /** Records of which the other page has told the server meanwhile: it has to hear once more how they are. */
+  private readonly crossed = new Set<string>();
 
   constructor(readonly run: SyncRun<ExportConfig>) {}
 
   /** Answers what the run's caller gets. */
   async work(send: (changes: readonly LogRecord[]) => Promise<void>): Promise<unknown[]> {
+    await this.sending.begin();
     const changes = await takeChanges(this.run.config.appMetadata);
     this.total = changes.length;
     await ErrorLogManager.eraseFormer();
     if (changes.length === 0) return [];
     try {
       await send(changes);
+      while (this.crossed.size > 0) await this.sendAgain(send);
+      await this.sending.end();
     } catch (error) {
       if (!isSilence(error)) await this.writeRefused();
       throw error;
@@ -76,6 +83,15 @@ export class ChangeExport {
     }
     await this.writeRefused();
     return [this.refused];
+  }
+
+  private async sendAgain(send: (changes: readonly LogRecord[]) => Promise<void>): Promise<void> {
+    const recordIds = [...this.crossed];
+    this.crossed.clear();
+    await this.sending.renew();
+    const changes = await takeChanges(this.run.config.appMetadata, recordIds);
+    this.total += changes.length;
+    await send(changes);
   }
 
   /** Sends each change with a request of its own. */
@@ -102,12 +118,18 @@ export class ChangeExport {
 
   private async exportChange(logRecord: LogRecord): Promise<void> {
     const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
+    if ((await this.announce([logRecord])).length === 0) return;
     const record =
       logRecord.get("Action") === LogActions.Delete
         ? recordWith(modelName, id)
         : (await readRecordsOf([logRecord]))(logRecord);
     if (!record) await forgetChanges([logRecord]);
     else if (this.isWanted(logRecord)) await this.deliver(logRecord, record);
+  }
+
+  /** Has the other page know of what is sent next; answers what of it still has to be. */
+  announce(changes: readonly LogRecord[]): Promise<readonly LogRecord[]> {
+    return this.sending.announce(changes);
   }
 
   /** Whether a change can be sent before others of the same record. */
@@ -172,7 +194,7 @@ export class ChangeExport {
 
   /** The server has what these changes tell. */
   async forget(logRecords: readonly LogRecord[]): Promise<void> {
-    await forgetChanges(logRecords);
+    for (const id of await settleChanges(logRecords, this.sending)) this.crossed.add(id);
     for (const logRecord of logRecords) {
       const modelName = logRecord.get("ModelName") as string;
       if (logRecord.get("Action") === LogActions.Delete || !applicationConfig.getModelConfig(modelName).Autoclear)
@@ -209,7 +231,11 @@ export class ChangeExport {
       return "over" as const;
     };
     if (!isIgnorable) return keep(additionalData);
-    if (isUndone) this.refuse(logRecord, exception, additionalData, true);
+    if (isUndone) {
+      this.refuse(logRecord, exception, additionalData, true);
+      await forgetChanges([logRecord]);
+      return "over";
+    }
     if (!isNotActual && !isResolved) return "done";
     if (isNotActual && !doubtful) {
       const left = mayRepeat && (await readMergedInto(id));

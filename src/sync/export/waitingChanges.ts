@@ -1,4 +1,5 @@
-import { FilterFunctions, LogActions } from "#core/vocabulary/enums";
+import { genGuid } from "#core/values/guid";
+import { ColumnTypes, FilterFunctions, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
@@ -7,11 +8,14 @@ import { rowConverter } from "#database/proxy/rowConverter";
 import { runSql, runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
+import { sqlValues } from "#database/sql/literals";
+import { encodeName } from "#database/sql/names";
 import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { find } from "#toolkit/classes/registry";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
+import type { Sending } from "../changeLog/sentChanges";
 import { readRecordsOf } from "./changedRecords";
 
 /** What of the application's structure decides in which order changes are sent. */
@@ -40,10 +44,14 @@ const divisible = ["ColumnNames", "IsSplit"];
 
 /**
  * Answers the changes in the order in which the server is to hear of them. The change log tells the same afterwards: some are
- * divided, and some were overtaken. What is logged from now on waits for the next time.
+ * divided, and some were overtaken. What is logged from now on waits for the next time. Where records are given, only theirs
+ * are meant.
  */
-export async function takeChanges(order: ExportOrder | null | undefined): Promise<LogRecord[]> {
-  const logRecords = await readLog();
+export async function takeChanges(
+  order: ExportOrder | null | undefined,
+  recordIds?: readonly string[],
+): Promise<LogRecord[]> {
+  const logRecords = await readLog(recordIds);
   const { modelTopologicalOrder: topologicalOrder, modelLoops: loops } = order ?? {};
   const before = new Map(logRecords.map((record) => [record.getId() as string, contentOf(record)]));
   const current = logRecords.filter(keepKnownColumns);
@@ -110,10 +118,11 @@ const queryFor = (columns: readonly string[]) =>
 const contentOf = (record: LogRecord) => `${record.get("IsSplit") === true} ${record.get("ColumnNames") || ""}`;
 
 /** The changes in the order in which they were logged. Their times may tell another one: somebody can set the device's clock. */
-async function readLog(): Promise<LogRecord[]> {
+async function readLog(recordIds?: readonly string[]): Promise<LogRecord[]> {
   const queryConfig = queryFor(columns);
   const columnMap: ColumnMap = new Map();
-  const { rows } = await runSql(`${SelectBuilder.build({ model, queryConfig, columnMap })} ORDER BY [rowid]`);
+  const filter = recordIds ? isOneOf("RecordId", recordIds) : null;
+  const { rows } = await runSql(`${SelectBuilder.build({ model, queryConfig, filter, columnMap })} ORDER BY [rowid]`);
   return Array.from({ length: rows.length }, (_, place) => {
     const record = rowConverter.convert(rows.item(place), queryConfig, columnMap) as LogRecord;
     record.commit();
@@ -132,9 +141,54 @@ const idsPerStatement = 5000;
 function erasingSqls(ids: readonly string[]): string[] {
   const sqls: string[] = [];
   for (let start = 0; start < ids.length; start += idsPerStatement) {
-    const funcArgs = ids.slice(start, start + idsPerStatement);
-    const filter = Filter.create({ property: "Id", funcType: FilterFunctions.In, funcArgs });
-    sqls.push(DeleteBuilder.build({ model, filter }));
+    sqls.push(DeleteBuilder.build({ model, filter: isOneOf("Id", ids.slice(start, start + idsPerStatement)) }));
   }
   return sqls;
+}
+
+const isOneOf = (property: string, ids: readonly string[]) =>
+  Filter.create({ property, funcType: FilterFunctions.In, funcArgs: [...ids] });
+
+/**
+ * The server has these changes, and they leave the log. One that a request of the other page may overtake stays until the next
+ * export. Answers the records of which the other page has told the server meanwhile: whatever was heard last, the log says once
+ * more how they are.
+ */
+export async function settleChanges(logRecords: readonly LogRecord[], sending: Sending): Promise<readonly string[]> {
+  if (logRecords.length === 0) return [];
+  const crossings = await sending.findCrossings(logRecords);
+  const crossingOf = (change: LogRecord) => crossings.get(change.get("RecordId"));
+  // The server makes a record only once.
+  const stays = (change: LogRecord) =>
+    crossingOf(change)?.isOnItsWay === true && change.get("Action") !== LogActions.Create;
+  const crossed = logRecords.filter((change) => crossingOf(change)?.sent);
+  const settled = logRecords.filter((change) => !stays(change)).map((change) => change.getId() as string);
+  await runSqls([
+    ...sending.settlingSqls(logRecords),
+    ...erasingSqls(settled),
+    ...crossed.flatMap((change) => repeatingSqls(change, crossingOf(change)?.sent === LogActions.Delete)),
+  ]);
+  return crossed.map((change) => change.get("RecordId") as string);
+}
+
+/** Puts into the log again what is so by now: the columns of a change, that the record has ended, or that it was made anew. */
+function repeatingSqls(change: LogRecord, isErasedElsewhere: boolean): string[] {
+  const { Create, Update, Delete } = LogActions;
+  const action = change.get("Action");
+  if (action === Update) return [loggingSql(change, "1")];
+  if ((action === Create) !== isErasedElsewhere) return [];
+  const id = sqlValues.convert(change.get("RecordId"), ColumnTypes.guid);
+  const isHere = `EXISTS (SELECT 1 FROM ${encodeName(change.get("ModelName") as string)} WHERE [Id] = ${id})`;
+  const repeated = change.clone();
+  repeated.set("Id", genGuid());
+  repeated.set("Action", isErasedElsewhere ? Delete : Create);
+  repeated.set("ColumnNames", "");
+  repeated.set("IsSplit", true);
+  return [loggingSql(repeated, isErasedElsewhere ? `NOT ${isHere}` : isHere)];
+}
+
+function loggingSql(record: LogRecord, condition: string): string {
+  const queryConfig = queryFor(model.getColumnNames());
+  queryConfig.insertConflictResolutionStrategy = QueryConflictResolutionStrategies.Ignore;
+  return InsertBuilder.buildRows({ model, queryConfig, records: [record], condition: () => condition });
 }

@@ -1,14 +1,18 @@
 import { featureUtils } from "#core/application/featureUtils";
-import { ComparisonTypes, FilterLogicalOperations, SystemColumnName } from "#core/vocabulary/enums";
+import { ComparisonTypes, FilterFunctions, FilterLogicalOperations, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject, ownValue } from "#toolkit/objects";
+import { isAnythingOnItsWay, readSentSince } from "../changeLog/neededRecords";
+import { readMoment } from "../changeLog/sentChanges";
 import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
 import { BinaryDataImportSyncModule, type FileImportConfig, type FileProgress } from "../fileImport";
+import type { ModelFilters } from "../loading/modelDataLoader";
 import { handlerOfRuns } from "../runs/handler";
+import { idsAtOnce } from "../serverRecords";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import { type ExpandedLookups, withLookups } from "./importedColumns";
 import { isScopeImported, noteImportedScope, scopeOf } from "./importedScope";
@@ -155,8 +159,34 @@ export class DataImportSyncModule extends BaseDataSyncModule {
         await this.writeRows(item, records);
       }
     }
+    await this.readSentMeanwhile(item, sync);
     await this.importFiles(item, sync);
     await this.finishModel(item, sync);
+  }
+
+  /**
+   * What the user has saved since the rows were asked for was left alone, and the server has it by now. What others wrote into
+   * these records may be older than that, so that no later import would ask for it.
+   */
+  static async readSentMeanwhile(item: DataImportSyncItem, sync: Import): Promise<void> {
+    for (;;) {
+      const moment = await readMoment();
+      const ids = await readSentSince(item.modelName, item.moment ?? moment);
+      item.moment = moment;
+      if (ids.length === 0) return;
+      for (let start = 0; start < ids.length; start += idsAtOnce) {
+        const property = item.model.PrimaryColumnName ?? "Id";
+        const funcArgs = ids.slice(start, start + idsAtOnce);
+        const additionalFilters = [Filter.create({ property, funcType: FilterFunctions.In, funcArgs })];
+        const loader = this.createLoader(item, item.syncColumns, {});
+        loader.filters = await promised<ModelFilters | null>((answers) =>
+          loader.createFilters({ additionalFilters, ignoreModelFilters: true, ...answers }),
+        );
+        const records = await promised<BaseModel[]>((answers) => loader.load(answers));
+        await sync.run.proceed();
+        await this.writeRows(item, records);
+      }
+    }
   }
 
   static async importFiles(item: DataImportSyncItem, { config, run }: Import): Promise<void> {
@@ -186,7 +216,9 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     syncStatistics.modelData[modelName] = { columns, duration: syncScheduleManager.stop(), totalCount };
     // Who wants to stop gets a finished model; a later run doesn't want to hear of this one any more.
     if (!run.isCurrent()) await run.proceed();
-    if (config.ignoreModelLastSyncDate === false || !specifiedFilter(item, sync)) {
+    const isDated = config.ignoreModelLastSyncDate === false || !specifiedFilter(item, sync);
+    // A record whose change is on its way was left alone, and the server may have got it before this import.
+    if (isDated && !(await isAnythingOnItsWay(modelName))) {
       if (item.scope) await noteImportedScope(modelName, item.scope);
       await promised<void>((answers) => syncScheduleManager.updateLastSyncDateRecord(answers));
     }

@@ -97,7 +97,7 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   /** Erases records with the events of their model. Those that the user has changed stay until the server knows of that. */
   static async removeRecords(item: DataImportSyncItem, ids: readonly string[], { run }: Merge): Promise<void> {
     if (ids.length === 0) return;
-    const needed = await neededRecordsSql(item.modelName);
+    const needed = await neededRecordsSql(item.modelName, item.moment);
     const { rows } = await execute(`SELECT [RecordId] AS [Id] FROM (${needed})`);
     const kept = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).Id));
     for (const id of ids) {

@@ -8,6 +8,7 @@ import type { ImportItem, Manifest } from "#structure/manifest";
 import { type Answers, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy, ownValue } from "#toolkit/objects";
+import { readMoment } from "../changeLog/sentChanges";
 import { DataServiceModelLoader } from "../loading/dataServiceModelLoader";
 import type { BaseModelDataLoader, ModelFilters } from "../loading/modelDataLoader";
 import { ODataModelLoader } from "../loading/odataModelLoader";
@@ -187,7 +188,9 @@ export class BaseDataSyncModule extends BaseSyncModule {
   static async startSync(sync: DataSync): Promise<void> {
     for (let name = sync.modelNames.shift(); name !== undefined; name = sync.modelNames.shift()) {
       const item = sync.syncItems[name];
-      if (item && this.shouldSyncModel(name)) await this.doSyncNextModel(item, sync);
+      if (!item || !this.shouldSyncModel(name)) continue;
+      item.moment = await readMoment();
+      await this.doSyncNextModel(item, sync);
     }
   }
 
@@ -228,8 +231,9 @@ export class BaseDataSyncModule extends BaseSyncModule {
     endings: Pick<Answers, "failure" | "cancelled"> = { failure: (exception) => this.callFailure(exception) },
   ): void {
     const { insertConflictResolutionStrategy } = this.latestSync?.config ?? {};
+    const settings = { insertConflictResolutionStrategy, moment: item.moment };
     if (records.length === 0) callback();
-    else item.dataSaveManager.save({ records, insertConflictResolutionStrategy, success: callback, ...endings });
+    else item.dataSaveManager.save({ records, ...settings, success: callback, ...endings });
   }
 }
 

@@ -8,7 +8,7 @@ import { type Answers, answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { changedRecordsSql, type Owner, ownersOf } from "../changeLog/neededRecords";
+import { changedSinceSql, deletedSinceSql, type Owner, ownersOf } from "../changeLog/neededRecords";
 
 /** So many rows are written by one statement. */
 const rowsAtOnce = 100;
@@ -17,6 +17,8 @@ export interface SaveConfig extends Answers {
   records: readonly BaseModel[];
   /** What becomes of rows that are there; unless told otherwise they are replaced. */
   insertConflictResolutionStrategy?: QueryConflictResolutionStrategy | null | undefined;
+  /** When the server was asked for them. */
+  moment?: number | undefined;
 }
 
 /**
@@ -32,7 +34,7 @@ export class ModelDataSaveManager extends options(Base, {
   /** Whether the records to which lookups refer are written as well, unless they are there. */
   shouldInsertLookups: false,
 }) {
-  save({ records, insertConflictResolutionStrategy, ...answers }: SaveConfig): void {
+  save({ records, insertConflictResolutionStrategy, moment, ...answers }: SaveConfig): void {
     answer(answers, async () => {
       const model = classOf(this.modelName);
       const queryConfig = QueryConfig.create({
@@ -42,9 +44,10 @@ export class ModelDataSaveManager extends options(Base, {
         isLogged: false,
         updateSysColumns: false,
       });
-      const owners = await ownersOf(this.modelName);
-      const condition = (names: readonly string[]) => writableSql(this.modelName, names, owners);
-      const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns) : [];
+      const owners = await ownersOf(this.modelName, moment);
+      const changed = changedSinceSql(this.modelName, moment);
+      const condition = (names: readonly string[]) => writableSql(names, changed, owners);
+      const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns, moment) : [];
       for (let start = 0; start < records.length; start += rowsAtOnce) {
         const rows = records.slice(start, start + rowsAtOnce);
         sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition }));
@@ -61,18 +64,20 @@ export class ModelDataSaveManager extends options(Base, {
   }
 }
 
-/** Many records refer to the same ones. */
-function lookupSqls(records: readonly BaseModel[], columns: readonly string[]): string[] {
-  return [...new Set(records.flatMap((record) => InsertBuilder.buildCachingSqlForLookups(record, columns)))];
+/** Many records refer to the same ones. What the user has deleted doesn't come back as a bare name. */
+function lookupSqls(records: readonly BaseModel[], columns: readonly string[], moment?: number): string[] {
+  const isDeleted = (modelName: string) => deletedSinceSql(modelName, moment);
+  const sqlsOf = (record: BaseModel) => InsertBuilder.buildCachingSqlForLookups(record, columns, false, isDeleted);
+  return [...new Set(records.flatMap(sqlsOf))];
 }
 
 /**
  * The condition that leaves out what the user has changed by the time the rows are written, and what belongs to a record that
  * the user has deleted.
  */
-function writableSql(modelName: string, names: readonly string[], owners: readonly Owner[]): string {
+function writableSql(names: readonly string[], changed: string, owners: readonly Owner[]): string {
   const conditions = owners
     .filter(({ column }) => names.includes(column))
     .map(({ column, deletedSql }) => ` AND ifnull([column${names.indexOf(column) + 1}], '') NOT IN (${deletedSql})`);
-  return `[column1] NOT IN (${changedRecordsSql(modelName)})${conditions.join("")}`;
+  return `[column1] NOT IN (${changed})${conditions.join("")}`;
 }

@@ -27,6 +27,8 @@ export class DataImportSyncItem extends Base {
   dataLoadManager!: BaseModelDataLoader;
   dataSaveManager!: ModelDataSaveManager;
   syncScheduleManager!: SyncScheduleManager;
+  /** Before the server was asked for the rows: what the user has saved since counts more. */
+  moment: number | undefined = undefined;
   recordsImported = 0;
   /** The rows for whoever wants them when the model is done. */
   records: BaseModel[] = [];

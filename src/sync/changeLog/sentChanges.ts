@@ -1,0 +1,118 @@
+import { constants } from "#core/vocabulary/constants";
+import { ColumnTypes, type LogAction } from "#core/vocabulary/enums";
+import type { BaseModel } from "#data/models/baseModel";
+import { runSql, runSqls } from "#database/runSqls";
+import { sqlValues } from "#database/sql/literals";
+
+// What the user does can reach the server, and leave the change log, while the other page reads records or sends the same. So
+// each export notes here what it sends. Whoever asks the server for records reads the moment first: what was sent since then
+// counts more than the answer.
+
+const notes = "[SysMobileSentChange]";
+
+/** One note for each record, page and state. Numbers only rise, also when notes have gone. */
+const creatingSql = `CREATE TABLE IF NOT EXISTS ${notes} ([Number] INTEGER PRIMARY KEY AUTOINCREMENT, [ModelName] TEXT,
+  [RecordId] TEXT, [Page] TEXT, [State] TEXT, [Action] TEXT, UNIQUE ([RecordId], [Page], [State]))`;
+
+const isOnItsWay = "[State] = 'on its way'";
+const isSent = "[State] = 'sent'";
+
+const settings = { disableLog: true };
+const ownPage = () => (constants.RunInSyncService ? "'background'" : "'main'");
+const listOf = (ids: readonly unknown[]) => ids.map((id) => sqlValues.convert(id, ColumnTypes.guid)).join(", ");
+
+/** Either page may be the first that needs the notes. */
+export async function readMoment(): Promise<number> {
+  await runSqls([creatingSql], settings);
+  const { rows } = await runSql(`SELECT ifnull(max([Number]), 0) AS [Latest] FROM ${notes}`, settings);
+  return Number(rows.item(0).Latest);
+}
+
+/** The query of the identifiers of records that were sent since; the condition is one that the change log knows, too. */
+export const sentSinceSql = (moment: number, condition: string) =>
+  `SELECT [RecordId] FROM ${notes} WHERE [Number] > ${moment} AND ${isSent} AND ${condition}`;
+
+/** Whether the server may have heard of changes that are still in the log, as far as a condition concerns them. */
+export async function isAnyOnItsWay(condition: string): Promise<boolean> {
+  const waiting = `SELECT [RecordId] FROM [SysMobileLog] WHERE ${condition}`;
+  const sql = `SELECT 1 FROM ${notes} WHERE ${isOnItsWay} AND ${condition} AND [RecordId] IN (${waiting}) LIMIT 1`;
+  return (await runSql(sql, settings)).rows.length > 0;
+}
+
+type Change = Pick<BaseModel, "get" | "getId">;
+const idsOf = (changes: readonly Change[]) => listOf(changes.map((change) => change.getId()));
+const recordsOf = (changes: readonly Change[]) => listOf([...new Set(changes.map((change) => change.get("RecordId")))]);
+
+/** What the other page does to a record at the same time. */
+export interface Crossing {
+  readonly isOnItsWay: boolean;
+  /** What it has told the server since. */
+  readonly sent: LogAction | null;
+}
+
+/** What one export notes of its changes, and what it finds of the other page's. */
+export class Sending {
+  private moment = 0;
+  /** Requests of the other page for which a change stays in the log: for each that happens once. */
+  private readonly awaited = new Set<number>();
+
+  /** What this page had on its way has ended, whatever became of it. */
+  async begin(): Promise<void> {
+    this.moment = await readMoment();
+    await runSqls([this.endingSql()], settings);
+  }
+
+  /** From now on the other page's requests count that may cross those to come. */
+  async renew(): Promise<void> {
+    this.moment = await readMoment();
+  }
+
+  private endingSql = (condition = "1") =>
+    `DELETE FROM ${notes} WHERE [Page] = ${ownPage()} AND ${isOnItsWay} AND ${condition}`;
+
+  private notingSql = (state: "on its way" | "sent", changes: readonly Change[]) =>
+    `INSERT OR REPLACE INTO ${notes} ([ModelName], [RecordId], [Page], [State], [Action])
+    SELECT [ModelName], [RecordId], ${ownPage()}, '${state}', [Action] FROM [SysMobileLog]
+    WHERE [Id] IN (${idsOf(changes)}) AND [RecordId] IS NOT NULL ORDER BY [rowid]`;
+
+  /** Stands before the records are read that are to be sent. Answers the changes that the other page hasn't settled meanwhile. */
+  async announce<T extends Change>(changes: readonly T[]): Promise<readonly T[]> {
+    if (changes.length === 0) return changes;
+    const { rowsAffected } = (await runSqls([this.notingSql("on its way", changes)], settings))[0] ?? {};
+    if (rowsAffected === changes.length) return changes;
+    const { rows } = await runSql(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${idsOf(changes)})`, settings);
+    const waiting = new Set(Array.from({ length: rows.length }, (_, place) => rows.item(place).Id));
+    return changes.filter((change) => waiting.has(change.getId()));
+  }
+
+  /** By records: where the server may have heard of this page and the other one in any order. */
+  async findCrossings(changes: readonly Change[]): Promise<ReadonlyMap<unknown, Crossing>> {
+    const isOther = `[Page] <> ${ownPage()} AND [RecordId] IN (${recordsOf(changes)})`;
+    const { rows } = await runSql(
+      `SELECT [RecordId], [Number], [Action], ${isOnItsWay} AS [isOnItsWay] FROM ${notes}
+      WHERE ${isOther} AND (${isOnItsWay} OR [Number] > ${this.moment})`,
+      settings,
+    );
+    const crossings = new Map<unknown, Crossing>();
+    for (let place = 0; place < rows.length; place++) {
+      const { RecordId, Number: number, Action, isOnItsWay } = rows.item(place);
+      if (isOnItsWay) this.awaited.add(number);
+      const known = crossings.get(RecordId) ?? { isOnItsWay: false, sent: null };
+      crossings.set(RecordId, isOnItsWay ? { ...known, isOnItsWay: true } : { ...known, sent: Action });
+    }
+    return crossings;
+  }
+
+  /** The statements that belong into the transaction which takes the changes out of the log, before those that do it. */
+  settlingSqls(changes: readonly Change[]): string[] {
+    return [this.notingSql("sent", changes), this.endingSql(`[RecordId] IN (${recordsOf(changes)})`)];
+  }
+
+  /** The server has answered all. */
+  async end(): Promise<void> {
+    await runSqls(
+      [this.endingSql(), `DELETE FROM ${notes} WHERE [Number] IN (${[...this.awaited].join(", ")})`],
+      settings,
+    );
+  }
+}

@@ -346,6 +346,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   dropInput(): void {
+    this.unreadableInput.clear();
     this.completeInPlaceEditingComponent(true);
     this.rejectChanges();
   }

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { FoundCount } from "./foundCount";
+import { type CountedPage, FoundCount } from "./foundCount";
 
 /** A page without a screen, with two conditions; it counts when the test wants it to. */
 function openList() {
-  const counts: { success?: ((total: number) => void) | null; failure: (exception: never) => void }[] = [];
+  const counts: Parameters<CountedPage["getTotalCount"]>[0][] = [];
   const page = {
     isDestroyed: false,
     folder: null as { name: string } | null,
@@ -54,9 +54,16 @@ test("only the newest count is shown, and none where a folder was chosen or nobo
   counts[2]?.failure(new Error("closed") as never);
   await failed;
   expect(page.shown).toBe("found null");
+  const again = found.update();
+  counts[3]?.success?.(7);
+  await again;
+  const told = found.update();
+  counts[4]?.cancelled?.(new Error("of which the user was told"));
+  await told;
+  expect(page.shown).toBe("found null");
   const named = found.update();
   page.folder = { name: "Mine" };
-  counts[3]?.success?.(8);
+  counts[5]?.success?.(8);
   await named;
   expect(page.shown).toBe("found null");
 });

@@ -1,5 +1,5 @@
 import type { Exception } from "#core/failures/exception";
-import { type Answers, isSilence, promised } from "#toolkit/answer";
+import { type Answers, isSilence, promised, toldFailureOf } from "#toolkit/answer";
 import { type TurnOwner, Turns } from "#toolkit/turns";
 
 /** What the count needs of its page, whose operations may be replaced. */
@@ -61,7 +61,8 @@ export class FoundCount {
     try {
       return await promised<number>((answers) => this.page.getTotalCount(answers));
     } catch (error) {
-      if (isSilence(error)) throw error;
+      // What couldn't be counted is unknown, also where the user is told of that elsewhere.
+      if (isSilence(error) && !toldFailureOf(error)) throw error;
       return null;
     }
   }

@@ -1,7 +1,7 @@
 import { logger } from "#core/log/logger";
 import type { AbstractSummariesData, SummaryItem } from "#data/application/listProviders";
 import type { Button } from "#screen/button";
-import { isSilence } from "#toolkit/answer";
+import { isSilence, toldFailureOf } from "#toolkit/answer";
 import { type Masked, type TurnOwner, Turns } from "#toolkit/turns";
 
 type Configurable<T> = { setConfig(config: T): unknown };
@@ -66,8 +66,9 @@ export class Totals {
     try {
       return await this.page.getSummariesValues();
     } catch (error) {
-      if (isSilence(error)) throw error;
-      logger.error(error);
+      // Those of other records must not stand there, also where the user is told of the failure elsewhere.
+      if (isSilence(error) && !toldFailureOf(error)) throw error;
+      logger.error(toldFailureOf(error) ?? error);
       return (await this.page.getSummariesDataInstance().getValues({ useEmptyValues: true })) ?? [];
     }
   }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { Exception, InvalidParameterException, ServerNotReachableException } from "#core/failures/exceptions";
+import { InvalidParameterException, ServerNotReachableException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { serializer } from "#core/serializing/serializer";
 import { ApplicationMode, DataSourceType, DataValueType, Proxies, QueryType } from "#core/vocabulary/enums";
@@ -182,6 +182,6 @@ test("a browser has no local queries, and hears of an answer that can't be read"
     executeQuery(QueryType.Select, { query, ...(dataSourceType && { dataSourceType }) });
   expect([await select(DataSourceType.SQLite), told.mock.calls.length]).toEqual([{ rows: [] }, 1]);
   server.server.controls.rule({ match: { path: "SelectQuery" }, do: { status: 200, body: "<html>" } });
-  await expect(select()).rejects.toBeInstanceOf(Exception);
+  await expect(select()).rejects.toBeInstanceOf(ServerNotReachableException);
   expect(await select()).toMatchObject({ rows: [{ Id: ann }, {}, {}, {}] });
 });

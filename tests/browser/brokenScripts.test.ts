@@ -20,7 +20,8 @@ test("scripts that throw take nothing with them but their own pages, and a broke
     await restarted;
   };
   const modules = { MobileOdometer: broken, MobileActivityGridPage: broken, MobileSyncExtensions: "}" };
-  await control(page, "structure", { modules });
+  const late = `(async () => { await null; ${broken} })();`;
+  await control(page, "structure", { modules: { ...modules, MobileDealCarousel: late } });
   await synchronize();
   await openSection(page, "Contact", "Contacts");
   await choose(page, "Activity");

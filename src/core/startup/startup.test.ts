@@ -7,6 +7,7 @@ import { environment, replaceEnvironment } from "#toolkit/environment";
 import { application } from "./application";
 import { startup } from "./startup";
 
+const manager = (name: string, operations: object) => define(name, { singleton: true, ...operations });
 let steps: unknown[];
 let accept: () => void;
 const windowEvents = new EventTarget();
@@ -17,7 +18,6 @@ beforeEach(() => {
   root.IsShowingError = false;
   Object.assign(currentUserInfo, { lastSyncDate: null, isDevMode: false });
   restore = replaceEnvironment({ windowEvents, reload: () => steps.push("reload") });
-  const manager = (name: string, operations: object) => define(name, { singleton: true, ...operations });
   manager("Quovane.MessageBox", {
     showException(exception: Exception, _callback: null, ok: { handler(): void }) {
       steps.push(exception.getMessage());
@@ -75,6 +75,22 @@ test("with the server's error log on, a synchronized application shows nothing b
     "before the first synchronization",
     "for developers",
   ]);
+});
+
+test("what scripts of the configuration throw by themselves keeps nobody from the page; our own errors are told", () => {
+  manager("Quovane.AppDirectoryStructure", { ApplicationStructureDirectoryPath: "/Data/AppStructure" });
+  startup.subscribeWindowOnError();
+  const failEach = () => {
+    for (const file of ["/Data/AppStructure/rev_1/src/A.js", "/client.js"]) {
+      fail(file, Object.assign(new Error(), { stack: `Error\n  at http://a/files${file}:1:2` }));
+      root.IsShowingError = false;
+    }
+  };
+  failEach();
+  windowEvents.dispatchEvent(new Event("pointerdown"));
+  failEach();
+  const told = ["/client.js", "/Data/AppStructure/rev_1/src/A.js", "/client.js"];
+  expect(steps.filter((step) => step !== "unmask")).toEqual(told);
 });
 
 test("an uncaught error tells where it happened and what caused it", () => {

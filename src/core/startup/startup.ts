@@ -22,7 +22,13 @@ import { environment } from "#toolkit/environment";
 import { applyDeviceStyles } from "./deviceStyles";
 import { coreRoutes } from "./routes";
 import "./sharedMembers";
-import { catchUncaughtErrors, uncaughtException, type WindowErrorHandler } from "./uncaughtErrors";
+import {
+  catchUncaughtErrors,
+  isOfConfiguration,
+  isPageTouched,
+  uncaughtException,
+  type WindowErrorHandler,
+} from "./uncaughtErrors";
 
 /** What an entry page starts with. */
 export interface LaunchConfig {
@@ -75,6 +81,8 @@ class Core extends Base {
   onWindowError(message: string, uri: string, line: number, _position: number, errorObject?: unknown): boolean {
     const exception = this.getUncaughtException(message, uri, line, errorObject);
     this.logWindowError(exception);
+    // It would come again by itself after each start anew, and nobody would get past its box.
+    if (!isPageTouched() && isOfConfiguration(uri, errorObject)) return true;
     const isQuiet =
       systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtilsService().isAppSynchronized();
     if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception);

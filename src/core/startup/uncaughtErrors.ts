@@ -2,6 +2,7 @@ import { Exception } from "#core/failures/exception";
 import { createExceptionByError, SourceCodeException } from "#core/failures/exceptions";
 import { recordEnoughFrames } from "#core/failures/stackTrace";
 import { platform } from "#core/platform/platform";
+import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { environment } from "#toolkit/environment";
 
 /** Gets what the web view reports of a script error that nobody caught; true says that it is dealt with. */
@@ -22,9 +23,18 @@ export function catchUncaughtErrors(handler: WindowErrorHandler): void {
   if (!current) {
     environment.windowEvents.addEventListener("error", onError);
     environment.windowEvents.addEventListener("unhandledrejection", onRejection);
+    for (const name of ["pointerdown", "keydown"]) environment.windowEvents.addEventListener(name, noteTouch, true);
   }
   current = handler;
 }
+
+let isTouched = false;
+const noteTouch = () => {
+  isTouched = true;
+};
+
+/** Whether the user has done anything since the page was loaded: else no error is an answer to it. */
+export const isPageTouched = () => isTouched;
 
 /** How a browser tells that it reports a changed size only with the next frame: nothing has failed. */
 const lateSizes = /^ResizeObserver loop/;
@@ -39,6 +49,12 @@ function onError(event: Event): void {
 function onRejection(event: Event): void {
   const { reason } = event as PromiseRejectionEvent;
   if (current?.(`Uncaught ${reason}`, "", 0, 0, reason)) event.preventDefault();
+}
+
+/** Whether an error comes from a script that the server has configured. */
+export function isOfConfiguration(uri: string, error: unknown): boolean {
+  const { ApplicationStructureDirectoryPath: folder } = appDirectoryStructureService();
+  return Boolean(folder) && `${uri} ${(error as Error | undefined)?.stack}`.includes(`${folder}/`);
 }
 
 /** An error of the script engine is told as the cause; an exception that went astray speaks for itself. */

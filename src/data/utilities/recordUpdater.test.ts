@@ -4,6 +4,7 @@ import { defineModel } from "#data/models/modelFactory";
 import { HasManyAssociation } from "#toolkit/records/association";
 import { Store } from "#toolkit/records/store";
 import { RecordUpdater } from "./recordUpdater";
+import { updateBeneath } from "./updateBeneath";
 import "#structure/applicationConfig";
 
 const { guid, string, lookup } = ColumnTypes;
@@ -50,4 +51,31 @@ test("lookups show the new name of the record that they refer to, in details as 
   const [task] = tasks.getRange();
   const names = [account, task].flatMap((record) => [record?.get("Owner.Name"), record?.get("Author.Name")]);
   expect([...names, account.isDirtyWithAssociations()]).toEqual(["Anna", "Ben", "Ben", "Anna", false]);
+});
+
+test("what was changed stays over the present values, and of the details go those that are gone", () => {
+  const person = (Id: string, Name: string) => Contact.create({ Id, Name });
+  const [ann, ben, cem] = [person("1", "Ann"), person("2", "Ben"), person("3", "Cem")];
+  const open = (values: object, ...ids: string[]) => {
+    const account = Account.create({ Id: "a", ...values });
+    account.getAssociationStore("Tasks").setData(ids.map((Id) => ({ Id, Owner: ann })));
+    account.commitWithAssociations();
+    return account;
+  };
+  const account = open({ Owner: ann, Author: ann }, "kept", "erased", "gone");
+  const tasks = account.getAssociationStore("Tasks");
+  for (const column of ["Owner", "Author"]) account.set(column, ben);
+  tasks.remove(tasks.getById("erased") as never);
+  tasks.getById("gone")?.set("Owner", ben);
+  tasks.add({ Id: "new" });
+  updateBeneath(account, open({ Owner: cem, Author: ben }, "kept", "erased", "others'"));
+  const names = () => ["Owner.Name", "Author.Name"].map((column) => account.get(column));
+  const ids = (records: readonly { getId(): unknown }[]) => records.map((record) => record.getId());
+  expect([names(), Object.keys(account.modified)]).toEqual([["Ben", "Ben"], ["Owner"]]);
+  expect([ids(tasks.getRange()), ids(tasks.getRemovedRecords())]).toEqual([["kept", "new", "others'"], ["erased"]]);
+  account.rejectWithAssociations();
+  expect([names(), ids(tasks.getRange())]).toEqual([
+    ["Cem", "Ben"],
+    ["kept", "others'", "erased"],
+  ]);
 });

@@ -24,11 +24,18 @@ export function updateBeneath(record: BaseModel, present: BaseModel): void {
 }
 
 function updateValues(record: BaseModel, present: BaseModel): void {
+  const updater = RecordUpdater.create();
   const changed = Object.keys(record.modified).map((column) => [column, record.get(column)] as const);
+  if (record.isAwaited()) {
+    // What is on its way may be among the present values already.
+    const others = Object.keys(present.data).filter((column) => !record.isModified(column));
+    updater.update(record, present, others);
+    return;
+  }
   record.beginEdit();
   // What is saved by now is what a change counts against.
   for (const [column] of changed) record.set(column, record.modified[column]);
-  RecordUpdater.create().update(record, present);
+  updater.update(record, present);
   for (const [column, value] of changed) record.set(column, value);
   record.endEdit();
 }

@@ -37,7 +37,7 @@ import type { BaseRecordPageView } from "./baseRecordPageView";
 import { RecordDetails } from "./embeddedDetails";
 import { FieldMarks } from "./fieldMarks";
 import { RecordFields } from "./fields";
-import { isMissed, leaveOut } from "./goneRecords";
+import { findOpenings, isMissed, leaveOut } from "./goneRecords";
 import { RecordRules } from "./rules";
 import type { Saving } from "./saving";
 import { RecordSaving } from "./savingOperations";
@@ -193,8 +193,8 @@ export class BaseRecordPage
 
   /** Others may have changed what the user hasn't. */
   private loadBeneath(known: BaseModel): void {
-    const isThere = !known.phantom && !this.getPageHistoryItem()?.isRecordGone;
-    if (isThere && known.getId() === this.recordId) this.loadRecord();
+    const isThere = !known.phantom && known.getId() === this.recordId && !this.getPageHistoryItem()?.isRecordGone;
+    if (isThere && this.hasUnsavedInput(known)) this.loadRecord();
   }
 
   /** Shows a record that was just made, without reading it. */
@@ -238,7 +238,7 @@ export class BaseRecordPage
       failure: turn.only((_record: unknown, operation: DataOperation) => {
         const exception = operation.getError() as Exception;
         const item = this.getPageHistoryItem();
-        if (isMissed(exception)) this.onRecordMissing();
+        if (isMissed(exception)) this.onRecordMissing(exception);
         else if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
         else pageNavigator.markAsDirty(item);
       }),
@@ -267,18 +267,16 @@ export class BaseRecordPage
   }
 
   /** The record that was asked for isn't there. */
-  private onRecordMissing(): void {
+  private onRecordMissing(told?: Exception): void {
     const item = this.getPageHistoryItem();
     // The user knows, and is on the way past this page.
     if (item?.isRecordGone && !pageNavigator.isPresent(item)) return;
     const modelName = this.getModelName();
-    const items = pageNavigator.getAllHistoryItems();
-    const wasSeen = items.some(({ record }) => record?.modelName === modelName && record.getId() === this.recordId);
     // Notifications and links speak of records that the next synchronization will bring.
-    const isAwaited = !applicationUtils.isOnlineMode() && !wasSeen;
+    const isAwaited = !applicationUtils.isOnlineMode() && findOpenings(modelName, this.recordId).length === 0;
     if (!isAwaited) leaveOut(modelName, this.recordId);
     const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
-    this.onRecordGone(ItemNotFoundException.create({ message }));
+    this.onRecordGone(told ?? ItemNotFoundException.create({ message }));
   }
 
   /** Others have deleted the record. */

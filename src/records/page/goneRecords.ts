@@ -4,6 +4,7 @@ import { ItemNotFoundException, ODataItemNotFoundException, SqlProxyException } 
 import type { BaseModel } from "#data/models/baseModel";
 import { findAgain } from "#data/utilities/readAgain";
 import { isMissingRecord } from "#database/proxy/changeLog";
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { isSilence } from "#toolkit/answer";
 
@@ -27,12 +28,15 @@ export async function isGone(record: BaseModel): Promise<boolean> {
   }
 }
 
+/** The openings of pages that have shown a record. */
+export const findOpenings = (modelName: string, recordId: unknown): PageHistoryItem[] =>
+  pageNavigator
+    .getAllHistoryItems()
+    .filter(({ record }) => record?.modelName === modelName && record.getId() === recordId);
+
 /** The way back leads past the pages on which the record is read, and no list goes on showing it. */
 export function leaveOut(modelName: string, recordId: unknown): void {
-  for (const item of pageNavigator.getAllHistoryItems()) {
-    const { record } = item;
-    if (record?.modelName === modelName && record.getId() === recordId) item.isRecordGone = true;
-  }
+  for (const item of findOpenings(modelName, recordId)) item.isRecordGone = true;
   pageNavigator.markPreviousPagesAsDirty();
   pageNavigator.refreshListBeside(pageNavigator.getPresentItem());
 }

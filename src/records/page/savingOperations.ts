@@ -61,9 +61,14 @@ function openAgain({ record, pageConfig }: Saving): void {
   });
 }
 
-function tellFailed(saving: Saving, exception: Exception): void {
-  // A page whose failure took the message's place is left first.
-  messageBox.showException(exception, null, null, () => queueMicrotask(() => openAgain(saving)));
+function tellFailed(saving: Saving, exception: Exception, goOn?: () => void): void {
+  messageBox.showException(exception, null, null, () => {
+    // A page whose failure took the message's place is left first.
+    queueMicrotask(() => {
+      openAgain(saving);
+      goOn?.();
+    });
+  });
 }
 
 /** Saving the record of a page. */
@@ -182,8 +187,9 @@ export class RecordSaving extends Base {
       else messageBox.showException(exception);
       return;
     }
-    tellFailed(saving, exception);
-    if (record === this.record && pageNavigator.isPresent(item)) void this.loadData();
+    tellFailed(saving, exception, () => {
+      if (record === this.record && pageNavigator.isPresent(item)) void this.loadData();
+    });
   }
 
   /** What other pages are told of a save; each kind of page says it. */

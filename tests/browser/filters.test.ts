@@ -66,7 +66,7 @@ describe("the strip over a list", () => {
   test("further filters unfold, and the buttons give way to a text", async () => {
     const period = page.locator("#filters .x-calendar");
     expect(await period.isVisible()).toBe(false);
-    await page.getByLabel("Filters").tap();
+    await page.getByLabel("Quick filters").tap();
     expect(await period.isVisible()).toBe(true);
     const owner = `panel.getModuleByName("Owner")`;
     await run(

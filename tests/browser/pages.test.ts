@@ -63,7 +63,7 @@ test("a page that is called back while it is sliding in goes back from where it 
 test("a single action runs at once; several are offered, until their button or the way back closes the offer", async () => {
   await page.getByText("Mei Tanaka").first().tap();
   await settle();
-  const offer = page.locator(".x-actions-picker:visible");
+  const offer = page.getByRole("dialog", { name: "Actions" });
   const open = async () => {
     await actionsButton().tap();
     await settle();

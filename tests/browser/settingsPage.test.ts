@@ -153,7 +153,7 @@ test.each([
   }
   await page.locator(`.qv-state-image-${state}`).waitFor();
   await expect.poll(() => page.locator("#CallerIdPage_LastSyncDateValueLabel").innerText()).toMatch(date);
-  await button("Close").tap();
+  await button("Back").tap();
   await page.getByText("Synchronization Log").waitFor();
 });
 

@@ -90,7 +90,7 @@ test("servers are offered as the user types, and quick taps on the version switc
   );
   await signIn(page, "ann", "wrong");
   await page.waitForFunction("globalThis.refused");
-  await button(page, "Close").tap();
+  await button(page, "Back").tap();
   await field.fill("");
   await field.press("Backspace");
   await page.locator(".x-dropdown-list").getByText(own).waitFor();

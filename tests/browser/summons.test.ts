@@ -15,7 +15,7 @@ const name = (page: Page) => page.getByLabel("Full name").filter({ visible: true
 const expectContact = (page: Page, { name: expected }: Known) =>
   expect.poll(async () => (await name(page).isVisible()) && name(page).inputValue(), patience).toBe(expected);
 const menu = (page: Page) => page.locator('.x-navigation-list [data-item-marker="Deal"]');
-const back = (page: Page) => button(page, "Close").filter({ visible: true }).tap();
+const back = (page: Page) => button(page, "Back").filter({ visible: true }).tap();
 
 /** Two records of a model that the phone has. */
 async function findRecords(modelName = "Contact") {

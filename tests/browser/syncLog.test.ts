@@ -126,7 +126,7 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   expect(await rows.count()).toBe(0);
 
   // Another workplace has other sections, and the user needn't sign in again.
-  await button(page, "Close").filter({ visible: true }).tap();
+  await button(page, "Back").filter({ visible: true }).tap();
   await page.locator("#SettingsPage_workplaceCombobox").tap();
   await page.getByRole("listitem").getByText("Field service").tap();
   const hasRestarted = page.waitForEvent("load", patience);

@@ -27,7 +27,7 @@ export class NavigationPanel extends options(TitleBar, {
   }
 
   applyBackButton(setting: ToolSetting): Button | null {
-    const defaults = { iconCls: "x-back", align: "left", accessibleName: text("Sys.Picker.Button.Close") };
+    const defaults = { iconCls: "x-back", align: "left", accessibleName: text("Sys.NavigationPanel.BackButton") };
     const tap = (button: Button, event: Gesture) => this.onBackButtonTap(button, event);
     return makeGiven<Button>(setting, Button, ({ listeners, ...config }) =>
       fillUp(config, defaults, { listeners: { tap, ...listeners } }),

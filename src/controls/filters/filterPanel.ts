@@ -71,7 +71,7 @@ export class FilterPanel extends options(Container, {
         this.unfoldButton = Button.create({
           cls: "x-external-filter-button qv-button-indicator-label",
           iconCls: "x-external-filter-icon",
-          accessibleName: text("Sys.ExtendedFiltersPicker.Title"),
+          accessibleName: text("Sys.FilterPanel.UnfoldButton"),
           handler: () => this.toggleExtraFilters(),
         });
         this.unfoldButton.renderTo(search.element);

@@ -226,7 +226,8 @@ export class BasePageView extends options(Container, {
   }
 
   private createActionsPicker(store: Store | undefined): SelectPicker {
-    const picker = SelectPicker.create(deepMerge({ component: { store } }, this.actionsPickerConfig));
+    const own = { accessibleName: text("Sys.Actions.Title"), component: { store } };
+    const picker = SelectPicker.create(deepMerge(own, this.actionsPickerConfig));
     picker.getModalMask()?.setConfig({ transparent: true });
     picker.showAnimation?.on("animationstart", "onActionsPickerShowAnimationStart", this);
     picker.hideAnimation?.on("animationstart", "onActionsPickerHideAnimationStart", this);

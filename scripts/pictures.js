@@ -32,6 +32,11 @@ for (const [section, name] of [
 const tablet = await open("tablet", { width: 1180, height: 820 });
 await show(tablet, "Contact");
 await tablet.page.screenshot({ path: join(root, "docs/tablet.png") });
+await tablet.page.frame("application")?.evaluate(stopClock, nextTuesday());
+await choose(tablet, "Activity");
+await tablet.application.locator(".x-schedule-item").first().waitFor();
+await rest(tablet);
+await tablet.page.screenshot({ path: join(root, "docs/schedule.png") });
 
 await browser.close();
 host.disconnect();
@@ -50,17 +55,39 @@ async function open(name, viewport) {
   return { page, application };
 }
 
-/**
- * Shows the first record of a section that has a picture, or else the first.
- * @param {Awaited<ReturnType<typeof open>>} device @param {string | undefined} section
- */
-async function show(device, section) {
+/** A morning on which much is still to come. */
+function nextTuesday() {
+  const day = new Date();
+  const wait = (9 - day.getDay()) % 7 || 7;
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + wait, 10, 30).getTime();
+}
+
+/** Runs on the page, for which it is that time from now on. @param {number} now */
+function stopClock(now) {
+  Date.now = () => now;
+  globalThis.Date = new Proxy(Date, {
+    construct: (target, parts) => Reflect.construct(target, parts.length > 0 ? parts : [now]),
+  });
+}
+
+/** Opens a section. @param {Awaited<ReturnType<typeof open>>} device @param {string | undefined} section */
+async function choose(device, section) {
   const { application } = device;
   const entry = application.locator(`[data-item-marker=${section}]:not(.x-base-page)`);
   await rest(device);
   if (!(await entry.isVisible())) await application.getByRole("button", { name: "Select Section" }).first().click();
   await rest(device);
   await entry.click();
+  await rest(device);
+}
+
+/**
+ * Shows the first record of a section that has a picture, or else the first.
+ * @param {Awaited<ReturnType<typeof open>>} device @param {string | undefined} section
+ */
+async function show(device, section) {
+  const { application } = device;
+  await choose(device, section);
   const rows = application.locator(".x-base-page .x-list-item").filter({ visible: true });
   await rows.first().waitFor();
   await rest(device);

@@ -298,6 +298,18 @@ describe("what is moved", () => {
     ]);
   });
 
+  test("is read anew by all pages when its own has gone before it was saved", async () => {
+    await take("week");
+    await holdWrites();
+    await mark(title);
+    await move(await placeOf(title), 0, 2);
+    await run(`Quovane.PageNavigator.refreshAllPages = () => told.push("all");
+      schedule.destroy();
+      answers.shift()();`);
+    await expect.poll(() => run("return told")).toEqual(["all"]);
+    await run("delete Quovane.PageNavigator.refreshAllPages");
+  });
+
   test("has its new dates for whoever leaves while it is being saved and comes back, also if they are read late", async () => {
     await take("week");
     await holdWrites();

@@ -2,6 +2,7 @@ import { areEqual } from "#core/dates/calendar";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { BaseStore } from "#data/stores/baseStore";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { Base } from "#toolkit/classes/base";
 import { isDate } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
@@ -50,7 +51,9 @@ export class ScheduleSaving extends Base {
   }
 
   onDatesSaved(this: Schedule, record: BaseModel, ...operation: DataOperation[]): void {
-    this.fire("itemvaluechange", record, [...this.getDateColumns()], ...operation);
+    // Its page has gone, and nobody else knows which others show the record by now.
+    if (this.isDestroyed) pageNavigator.refreshAllPages();
+    else this.fire("itemvaluechange", record, [...this.getDateColumns()], ...operation);
   }
 
   /** A record has changed elsewhere. */

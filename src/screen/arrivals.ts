@@ -63,7 +63,7 @@ function nextPicture(): () => number {
   return () => end;
 }
 
-/** An element is being tapped: what comes to lie in its place by that isn't meant by the next tap there. */
+/** A finger taps an element: what comes to lie in its place by that isn't meant by the next tap there. */
 export function noteTap(target: Element, x: number, y: number): void {
   const control = controlOf(target) as Element;
   tapped = { control, x, y };

@@ -207,6 +207,9 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   if (!isCancelled && !isClaimed) {
     if (hasMoved) swipe(target, start, last);
     else {
+      // A hasty finger that comes again still means what lay there first.
+      if (!isStray || !isSamePlace(lastPlace, start))
+        noteTap(target, last.pageX - window.scrollX, last.pageY - window.scrollY);
       lastPlace = last;
       if (!isStray) isStopped = tap(target, { ...last, beginning: ended.beginning }) || isStopped;
     }
@@ -250,7 +253,6 @@ function tap(target: Element, place: GestureDetail): boolean {
   const before = lastTap;
   const isDouble = isSamePlace(before, place) && place.time - Number(before?.time) <= gestureRules.doubleTap;
   lastTap = { ...place, target };
-  noteTap(target, place.pageX - window.scrollX, place.pageY - window.scrollY);
   const isStopped = raise("tap", target, place).defaultPrevented;
   const wasWaiting = singleTap.isPending;
   singleTap.cancel();

@@ -53,7 +53,21 @@ test("what is missing among values to read is named in a notice, and offers noth
     [],
     ["One of the fields has to be filled in"],
   ]);
-  await page.locator(".x-notification-item-close").tap();
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  await field("Business phone").fill("+47 1");
+  await page.getByRole("button", { name: "Save" }).tap();
+  await settle();
+  await field("Job title").fill("Pilot");
+  await leave();
+  expect([await buttons(), await writes(), await notices()]).toEqual([
+    before + 3,
+    [
+      ["update", "Phone"],
+      ["update", "Name,JobTitle"],
+    ],
+    [],
+  ]);
 });
 
 test("what the model's handlers fill in while the record is saved is shown at once", async () => {

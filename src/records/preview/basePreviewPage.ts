@@ -1,7 +1,5 @@
 import { NumberField } from "#controls/fields/numberField";
 import { messageBox } from "#controls/messages/messageBox";
-import { notification } from "#controls/notifications/notification";
-import type { NotificationItem } from "#controls/notifications/notificationItem";
 import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
 import type { DetailItem } from "#controls/record/detailItems";
 import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
@@ -71,6 +69,7 @@ import type { Saving } from "../page/saving";
 import type { BasePreviewPageView } from "./basePreviewPageView";
 import { type Editing, InPlaceEditing } from "./inPlaceEditing";
 import { InPlaceEditors } from "./inPlaceEditors";
+import { RefusalNotices } from "./refusalNotices";
 import { SentValues } from "./sentValues";
 
 const addDetailRecord = "addEmbeddedDetailRecord";
@@ -88,8 +87,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** Ends when the rules have looked at what is to be saved. */
   private checking: Promise<void> | null = null;
   private readonly sentValues = new WeakMap<Saving, SentValues>();
-  /** What the rules of the latest run say, and whether a field shows it: a value to be read has no place for that. */
-  private readonly refusals = new Map<string, boolean>();
+  private readonly refusals = new RefusalNotices();
 
   get inPlaceEditingConfig(): Editing | null {
     return this.inPlaceEditing.current;
@@ -240,7 +238,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     event: BusinessRuleEvent,
     success?: ((isValid: boolean) => void) | null,
   ): Promise<{ isValid: boolean }> {
-    this.refusals.clear();
+    this.refusals.begin();
     return super.executeAllRules(event, success);
   }
 
@@ -249,15 +247,12 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     const { value: isValid = true, message } = change.isValid ?? {};
     if (isValid || !message) return;
     const component = this.getFieldByColumnName(column, record);
-    const isSeen = component !== undefined && !(fieldIn(component) instanceof ViewField);
-    this.refusals.set(message, isSeen || this.refusals.get(message) === true);
+    this.refusals.note(message, component !== undefined && !(fieldIn(component) instanceof ViewField));
   }
 
   override processRulesAfterSave(isValid: boolean, success: () => void, failure?: (() => void) | null): void {
-    const told = notification.panel?.getItems().map((item) => (item as NotificationItem).message) ?? [];
-    for (const [message, isSeen] of isValid ? [] : this.refusals) {
-      if (!isSeen && !told.includes(message)) notification.show(message);
-    }
+    if (isValid) this.refusals.takeBack();
+    else this.refusals.tell();
     super.processRulesAfterSave(isValid, success, failure);
   }
 
@@ -357,6 +352,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
    */
   override pageUnloadComplete(isRemoved: boolean): void {
     if (this.getPageHistoryItem()?.isRecordGone) this.dropInput();
+    if (isRemoved) this.refusals.takeBack();
     const { activeElement } = document;
     if (this.getView()?.element.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
     const { ignoreHiding, editing, shouldClose } = this.getInPlaceEditingConfig() ?? {};

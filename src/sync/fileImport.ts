@@ -14,8 +14,7 @@ import { cleanFileName, fileCache } from "#remote/files/fileCache";
 import { promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
-import { LogManager, type LogRecord } from "./changeLog/logManager";
-import { changedSinceSql } from "./changeLog/neededRecords";
+import { changedSinceSql, readChangedSince } from "./changeLog/neededRecords";
 import { readMoment } from "./changeLog/sentChanges";
 import { ErrorLogManager } from "./errorLog/errorLogManager";
 import { readRecords } from "./loading/readRecords";
@@ -42,6 +41,8 @@ export interface FileImportConfig extends SyncConfig {
   /** No rows have changed: only files that couldn't be had before are asked for. */
   isRepeated?: boolean;
   importingFile?: ((progress: FileProgress) => void) | null;
+  /** When the server was asked for the rows; now, unless told otherwise. */
+  moment?: number | undefined;
 }
 
 /**
@@ -52,10 +53,10 @@ export interface FileImportConfig extends SyncConfig {
 export class BinaryDataImportSyncModule extends BaseSyncModule {
   static override doSynchronize(config: FileImportConfig, run: SyncRun): void {
     void run.work(async () => {
-      const moment = await readMoment();
+      const moment = config.moment ?? (await readMoment());
       const known = await readMissingFiles(config.modelName);
       if (config.isRepeated && known.length === 0) return [];
-      const rows = await readRows(config, known);
+      const rows = await readRows(config, known, moment);
       const missing = await takeCachedFiles(rows, config, moment);
       const failed: string[] = [];
       let itemsSynchronized = rows.length - missing.length;
@@ -81,10 +82,11 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
   }
 }
 
-/** Leaves out what the user has changed and the server doesn't know yet, maybe the file. */
+/** Leaves out what the user has changed since, maybe the file: these rows aren't the server's. */
 async function readRows(
   { modelName, binaryColumnName, isRepeated, filters: given = null }: FileImportConfig,
   known: readonly string[],
+  moment: number,
 ): Promise<BaseModel[]> {
   const model = classOf(modelName);
   const missing = Filter.create({ property: keyOf(model), funcType: FilterFunctions.In, funcArgs: [...known] });
@@ -95,8 +97,7 @@ async function readRows(
   const queryConfig = QueryConfig.create({ modelName, columns, autoSetProxy: false });
   const request = { proxy: Proxies.SQLite, pageSize: AllRecords, useRecordDeactivationFilter: true };
   const rows = await readRecords({ queryConfig, filters, ...request });
-  const changes = await promised<LogRecord[]>((answers) => LogManager.loadRecords({ modelName, ...answers }));
-  const changed = new Set(changes.map((change) => change.get("RecordId")));
+  const changed = await readChangedSince(modelName, moment);
   return rows.filter((row) => !changed.has(idOf(row)));
 }
 

@@ -32,11 +32,17 @@ export class Network {
     };
   }
 
-  private async pass(incoming: Incoming, page?: PageName): Promise<Answer | "cut" | "late"> {
+  private async pass(
+    incoming: Incoming,
+    page?: PageName,
+    signal?: AbortSignal | null,
+  ): Promise<Answer | "cut" | "late"> {
     const serve = () => BusinessServer.prototype.answer.call(this.started.server, incoming);
     this.underWay++;
     try {
       const trouble = await this.watch(incoming, page);
+      // What the page has given up meanwhile it sends again.
+      if (signal?.aborted) return "cut";
       if (typeof trouble === "object") return trouble;
       if (trouble === "lost") return "cut";
       if (trouble === "broken") return { status: 500, headers: { "content-type": "text/plain" }, body: "Out of order" };
@@ -49,6 +55,13 @@ export class Network {
     } finally {
       this.underWay--;
     }
+  }
+
+  /** Keeps a request, or its answer, until something has happened. Meanwhile time may go on. */
+  async halt(until: Promise<unknown>): Promise<void> {
+    this.underWay--;
+    await until;
+    this.underWay++;
   }
 
   /** Sends a page's request to the server, which is in the same process. */
@@ -67,7 +80,7 @@ export class Network {
       headers: { ...headers, ...(cookie && { cookie }) },
       body: Buffer.from((request.body ?? "") as string),
     };
-    const answer = await Promise.race([this.pass(incoming, page), ended]);
+    const answer = await Promise.race([this.pass(incoming, page, signal), ended]);
     // The client has to lose patience.
     if (answer === "late") return ended;
     if (answer === "cut") throw new TypeError("The connection was lost");

@@ -5,10 +5,10 @@ import { History } from "./history";
 import { HybridUser, prepareHybrid } from "./hybrid";
 import { type Trouble, troubles } from "./network";
 import { SignIns } from "./signIns";
-import { changeWorkplace, synchronize, takeBack } from "./synchronization";
+import { changeWorkplace, exportSoon, finishExports, synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
 import { addedColumns, Others, User } from "./work";
-import { type Beginning, type Client, killed, type World } from "./world";
+import { type Beginning, type Client, killed, type PageName, type World } from "./world";
 
 /** What happened, step by step, and what was found to be wrong in the end. */
 export interface Outcome {
@@ -36,7 +36,9 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
   const options = { useSkipToken: ways.once(2), importPageSize: 2 + ways.below(4), pagesInImportTransaction: 2 };
   // Servers of an older version have no recent records.
   const isHybrid = isBatch && ways.once(3);
-  note({ isEmpty, isBatch, isHybrid, ...options });
+  // Elsewhere nothing is sent but by synchronizations.
+  const isAutomatic = new Chance(`${seed} pages`).once(2);
+  note({ isEmpty, isBatch, isHybrid, isAutomatic, ...options });
   const world = await beginning.start(String(seed), isEmpty || isHybrid);
   try {
     if (!isBatch) beginning.started.server.controls.version({ version: "7.10.2" });
@@ -45,7 +47,7 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
       note("synchronize", await world.call(synchronize, options));
       await world.restart();
     }
-    const simulation = new Simulation(world, seed, options, isHybrid, note, tell);
+    const simulation = new Simulation(world, seed, options, { isHybrid, isAutomatic }, note, tell);
     const faults = await simulation.run();
     return { story, faults: [...faults, ...simulation.signIns.faults] };
   } catch (error) {
@@ -62,6 +64,10 @@ class Simulation {
   private readonly others: Others;
   private readonly fate: Chance;
   private readonly isHybrid: boolean;
+  /** Whether what is saved is sent at once, by one page, while the other synchronizes in the background. */
+  private readonly isAutomatic: boolean;
+  private readonly pages: Chance;
+  private working: Promise<unknown> | null = null;
   private mode: keyof typeof modes = "offline";
   private columns = 0;
 
@@ -69,11 +75,13 @@ class Simulation {
     private readonly world: World,
     seed: number,
     private readonly options: object,
-    isHybrid: boolean,
+    { isHybrid, isAutomatic }: { isHybrid: boolean; isAutomatic: boolean },
     private readonly note: (...told: unknown[]) => void,
     private readonly tell?: (line: string) => void,
   ) {
     this.isHybrid = isHybrid;
+    this.isAutomatic = isAutomatic;
+    this.pages = new Chance(`${seed} both pages`);
     this.history = new History(world.started.server);
     this.user = new (isHybrid ? HybridUser : User)(new Chance(`${seed} user`), this.history, world);
     this.signIns = new SignIns(world, this.history);
@@ -88,6 +96,7 @@ class Simulation {
       await this.synchronizeInTrouble();
     }
     world.skew = 0;
+    await this.finishExports();
     this.server.controls.structure({ without: [] });
     if (this.mode === "online") this.changeMode();
     await this.synchronizeTwice();
@@ -133,8 +142,25 @@ class Simulation {
     if (!this.isHybrid && fate.once(40)) this.changeMode();
     if (!this.isHybrid && fate.once(60)) await this.changeWorkplace();
     if (fate.once(3)) note("others", this.others.work());
-    else note("user", await this.user.work());
-    if (!(this.user instanceof HybridUser) && fate.once(15)) note("signs in", await this.signIns.next(fate));
+    else note("user", await this.work());
+    if (this.user instanceof HybridUser || !fate.once(15)) return;
+    await this.finishExports();
+    note("signs in", await this.signIns.next(fate));
+  }
+
+  /** The user does one thing after the other, whatever the pages do. */
+  private async work(): Promise<unknown> {
+    if (this.working) return "nothing";
+    this.working = this.user.work();
+    const done = await this.working;
+    if (this.isAutomatic && done !== "nothing") await this.world.call(exportSoon);
+    this.working = null;
+    return done;
+  }
+
+  private async finishExports(): Promise<void> {
+    await this.working;
+    if (this.isAutomatic) await this.world.call(finishExports);
   }
 
   /** The next synchronization brings a new revision, which the next start of the application uses. */
@@ -158,6 +184,12 @@ class Simulation {
     server.controls.structure({ models: [{ ...model, columns: left }] });
   }
 
+  /** The newest structure that is on the device. */
+  private get revision(): unknown {
+    const [settings] = this.world.rows("SELECT * FROM [SysMobileApplicationSettings]");
+    return settings?.NewApplicationRevision ?? settings?.ApplicationRevision;
+  }
+
   private changeMode(): void {
     this.mode = this.mode === "online" ? "offline" : "online";
     this.note("from now on the records are", this.mode);
@@ -167,6 +199,7 @@ class Simulation {
   /** The user has been warned that what waits is lost. */
   private async changeWorkplace(): Promise<void> {
     const { fate, world, history, note } = this;
+    await this.finishExports();
     const waiting = world.rows("SELECT [RecordId] FROM [SysMobileLog]").map(({ RecordId }) => RecordId);
     note("the user changes the workplace and loses", waiting);
     history.takeBack(waiting);
@@ -174,38 +207,60 @@ class Simulation {
   }
 
   private async synchronizeInTrouble(): Promise<void> {
-    const { fate, world, note } = this;
+    const { fate, world, note, pages } = this;
     const { controls } = world.started.server;
     const kind = fate.pick([...troubles, ...misfortunes]);
     const [at, times] = [fate.below(30), fate.once(3) ? 6 : 1];
     const killAt = kind === "killed" ? 1 + fate.below(150) : 0;
-    note("synchronize", kind, killAt || `${at}-${at + times - 1}`);
+    const { revision } = this;
+    // Nobody can work before the first synchronization has ended.
+    const mayBeBeside = this.isAutomatic && typeof revision === "number";
+    const page: PageName = mayBeBeside && pages.once(2) ? "SyncServicePage" : "MobileMainPage";
+    const isBeside = page === "SyncServicePage";
+    const victim = isBeside && pages.once(2) ? "MobileMainPage" : page;
+    note("synchronize", kind, killAt ? `${victim} ${killAt}` : `${at}-${at + times - 1}`, isBeside ? "beside" : "");
+    if (isBeside) await world.startClient(page);
+    let release = () => {};
+    const over = new Promise<void>((resolve) => {
+      release = resolve;
+    });
     let [calls, requests] = [0, 0];
     if (this.user instanceof HybridUser) this.user.isOnline = false;
     world.onHostCall = () => {
-      if (++calls === killAt) world.kill();
+      if (++calls === killAt) world.kill(victim);
     };
     if (kind === "no rights")
       controls.rights({ model: fate.pick(["Contact", "Activity", "*"]), write: fate.once(2), delete: false });
-    world.network.watch = async ({ method, address }) => {
+    world.network.watch = async ({ method, address }, from) => {
       const place = requests++;
-      this.tell?.(`  ${place} ${method} ${decodeURIComponent(address).replace(/^.*\//, "").slice(0, 100)}`);
+      const sender = from && from !== page ? "main page: " : "";
+      this.tell?.(`  ${place} ${sender}${method} ${decodeURIComponent(address).replace(/^.*\//, "").slice(0, 100)}`);
+      if (sender && pages.once(3)) {
+        const isServed = pages.once(2);
+        this.tell?.(isServed ? "    the answer has to wait" : "    it has to wait");
+        if (isServed) return () => world.network.halt(over);
+        await world.network.halt(over);
+        return undefined;
+      }
       world.clock.time += 5 + fate.below(50);
       if (fate.once(10)) note("  others", this.others.work());
-      if (kind !== "killed" && fate.once(10)) note("  user", await this.user.work());
+      if (kind !== "killed" && fate.once(isBeside ? 4 : 10)) note("  user", await this.work());
       if (place === at && kind === "signed out") controls.expire({ status: fate.once(2) ? 401 : 403 });
-      if (place === at && kind === "stopped") await world.call(stop);
-      if (place === at && kind === "given up") await world.call(giveUp);
+      if (place === at && kind === "stopped") await world.callIn(page, stop);
+      if (place === at && kind === "given up") await world.callIn(page, giveUp);
       if (kind === "no files" && address.includes("/Data?") && fate.once(2)) return "broken";
       return place >= at && place < at + times && isTrouble(kind) ? kind : undefined;
     };
-    const end = await world.call(synchronize, this.options);
+    const end = await world.callIn(page, synchronize, this.options);
     note("  ended", end === killed ? "killed" : end, calls);
     world.onHostCall = () => {};
+    if (isBeside) world.kill(page);
+    release();
     world.network.watch = async () => undefined;
     if (this.user instanceof HybridUser) this.user.isOnline = true;
     for (const model of ["Contact", "Activity", "*"]) controls.rights({ model, write: true, delete: true });
-    const isOver = end === killed || fate.once(8);
+    // A new structure is used from the next start on.
+    const isOver = kind === "killed" || fate.once(8) || (this.isAutomatic && this.revision !== revision);
     // Pages begin anew after a synchronization, or they would go on with scripts that have changed.
     if (isOver || this.user instanceof HybridUser) await world.restart();
   }

@@ -142,6 +142,8 @@ export class World {
         },
       }),
     );
+    // Failures are part of the stories.
+    client.run("console = { log() {}, warn() {}, error() {} }");
     this.pages.set(page, { client, end, ended });
     await this.callIn(page, begin);
     await this.callIn(page, useNewest);

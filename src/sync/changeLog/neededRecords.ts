@@ -21,6 +21,15 @@ export function changedSinceSql(modelName: string, moment?: number): string {
   return moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isOf(modelName))}`;
 }
 
+export async function readChangedSince(modelName: string, moment: number): Promise<ReadonlySet<string>> {
+  return new Set(await readIds(changedSinceSql(modelName, moment)));
+}
+
+async function readIds(sql: string): Promise<string[]> {
+  const { rows } = await runSql(sql, { disableLog: true });
+  return Array.from({ length: rows.length }, (_, place) => rows.item(place).RecordId);
+}
+
 /** Those that the user has deleted, and not made anew. */
 export function deletedSinceSql(modelName: string, moment?: number): string {
   const waiting = `${changedRecordsSql(modelName)} AND ${isDeleted}`;
@@ -45,12 +54,10 @@ export async function isWaiting(recordId: string, action: (typeof LogActions)["C
 }
 
 /** Which records of a model the server has got from the device since a moment. */
-export async function readSentSince(modelName: string, moment: number): Promise<string[]> {
-  const isThere = `${isOf(modelName)} AND NOT ${isDeleted}`;
-  const { rows } = await runSql(`SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, isThere)})`, {
-    disableLog: true,
-  });
-  return Array.from({ length: rows.length }, (_, place) => rows.item(place).RecordId);
+export function readSentSince(modelName: string, moment: number): Promise<string[]> {
+  return readIds(
+    `SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, `${isOf(modelName)} AND NOT ${isDeleted}`)})`,
+  );
 }
 
 /** Whether the server may know changes of a model that are still to be sent. */

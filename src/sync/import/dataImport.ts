@@ -199,6 +199,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
         filters: item.lastSyncDateFilter,
         isRepeated: item.recordsImported === 0,
         runType: run.runType,
+        moment: item.moment,
         importingFile: (progress) => runCallback(config.importingFile, config.scope, [progress]),
         ...answers,
         stopSync: () => {

@@ -33,21 +33,22 @@ export async function tapTwice(page: Page, place: Place, between?: () => unknown
   await touchAt(page, time + 100, place);
 }
 
-/** Runs on the page; answers where the middle of the element is by then. */
-async function untilArrived(element: Element): Promise<Place> {
+/** Runs on the page; answers where the middle of the element is by then, brought into view as a tap would. */
+async function untilArrived(element: Element & { scrollIntoViewIfNeeded?(): void }): Promise<Place> {
   const isMoving = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
   while (document.getAnimations().some(isMoving)) await new Promise(requestAnimationFrame);
+  element.scrollIntoViewIfNeeded?.();
   const { x, y, width, height } = element.getBoundingClientRect();
   return [x + width / 2, y + height / 2];
 }
 
 /** What came without a slide has been painted two frames later. Locators wait so long by themselves. */
-const isPainted = (page: Page) =>
+const nextPicture = (page: Page) =>
   page.evaluate(() => new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen))));
 
 async function hasBeenSeen(page: Page): Promise<void> {
   await page.locator("html").evaluate(untilArrived);
-  await isPainted(page);
+  await nextPicture(page);
 }
 
 /** At the place of the tap before, users read first. */
@@ -59,7 +60,7 @@ async function readAt(page: Page, place: Place): Promise<void> {
 
 /** The client takes a tap on something new only once a user can have read it: for a touch that the test makes itself. */
 export async function readFirst(page: Page): Promise<void> {
-  await isPainted(page);
+  await nextPicture(page);
   await page.evaluate(() => new Promise((read) => setTimeout(read, 300)));
 }
 

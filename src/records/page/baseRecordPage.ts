@@ -268,13 +268,12 @@ export class BaseRecordPage
 
   /** The record that was asked for isn't there. */
   private onRecordMissing(told?: Exception): void {
-    const item = this.getPageHistoryItem();
-    // The user knows, and is on the way past this page.
-    if (item?.isRecordGone && !pageNavigator.isPresent(item)) return;
     const modelName = this.getModelName();
     // Notifications and links speak of records that the next synchronization will bring.
     const isAwaited = !applicationUtils.isOnlineMode() && findOpenings(modelName, this.recordId).length === 0;
     if (!isAwaited) leaveOut(modelName, this.recordId);
+    // Nobody comes back to this page.
+    if (!isAwaited && !pageNavigator.isPresent(this.getPageHistoryItem())) return;
     const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
     this.onRecordGone(told ?? ItemNotFoundException.create({ message }));
   }

@@ -13,7 +13,10 @@ import type { SyncQueueItem } from "#sync/queue/queueItem";
 import { isSilence, promised } from "#toolkit/answer";
 import { core } from "../launch/core";
 
-/** Reads anew what a synchronization in the background has changed under the open pages, but no page while the user types there. */
+/**
+ * Reads anew what a synchronization in the background has changed under the open pages, but no list while the user types there.
+ * The page of a record waits for that by itself.
+ */
 export async function readAllAnew(): Promise<void> {
   try {
     ErrorLogManager.clearConflictedRecords();
@@ -43,8 +46,8 @@ function readPagesAnew(): void {
   pageNavigator.refreshAllPages(null, pageNavigator.getAllHistoryItems().filter(isTypedIn));
 }
 
-/** A record hears of a text only when its field is left. */
-function isTypedIn({ pageSchemaName }: PageHistoryItem): boolean {
+function isTypedIn({ pageSchemaName, record }: PageHistoryItem): boolean {
+  if (record) return false;
   const field = document.activeElement;
   const view = pageCache.getItem(pageSchemaName)?.view;
   return Boolean(field?.matches("input, textarea, [contenteditable]") && view?.element.dom.contains(field));

@@ -23,12 +23,15 @@ export function hasInput(record: RecordModel): boolean {
   return stores.some((store) => store.getRemovedRecords().length > 0) && !record.isAwaited();
 }
 
+/** Whether the user's input isn't saved yet. It may be on its way. */
+export const isUnsaved = (record: RecordModel): boolean =>
+  hasInput(record) || (record.isAwaited() && !record.isWritten());
+
 /**
- * Whether reading a record anew would take something from the user: input, also while it is on its way to be saved, or what
- * exists only here. Rules and default values set theirs again.
+ * Whether reading a record anew would take something from the user: input that isn't saved yet, or what exists only here. Rules
+ * and default values set theirs again.
  */
 export function hasWork(record: RecordModel): boolean {
   const isNew = (one: RecordModel) => one.phantom && !one.isWritten();
-  const isOnItsWay = record.isAwaited() && !record.isWritten();
-  return isOnItsWay || hasInput(record) || [record, ...detailsOf(record)].some(isNew);
+  return isUnsaved(record) || [record, ...detailsOf(record)].some(isNew);
 }

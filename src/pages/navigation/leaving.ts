@@ -3,7 +3,7 @@ import { guardRestart } from "#core/application/newRevision";
 import { findTypedInput, isInputTyped } from "#core/application/typedInput";
 import { text } from "#core/texts/texts";
 import type { BaseModel } from "#data/models/baseModel";
-import { hasInput } from "#data/models/userInput";
+import { hasInput, isUnsaved } from "#data/models/userInput";
 import type { PageHistoryItem } from "./pageHistoryItem";
 import { pageNavigator } from "./pageNavigator";
 
@@ -25,7 +25,7 @@ function findHolding(items: readonly PageHistoryItem[]): PageHistoryItem[] {
 
 /** What is on its way to be saved outlives its page, but not the application. */
 function isUnderWay({ record }: PageHistoryItem): boolean {
-  return record !== undefined && (hasInput(record) || (record.isAwaited() && !record.isWritten()));
+  return record !== undefined && isUnsaved(record);
 }
 
 findTypedInput(() => {

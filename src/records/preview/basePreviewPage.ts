@@ -3,9 +3,9 @@ import { messageBox } from "#controls/messages/messageBox";
 import type { ColumnSet as ColumnSetComponent } from "#controls/record/columnSet";
 import type { DetailItem } from "#controls/record/detailItems";
 import type { EmbeddedDetail } from "#controls/record/embeddedDetail";
-import { fieldIn, type RecordField, setItemHidden, unwrapped } from "#controls/record/fields";
+import { type RecordField, setItemHidden, unwrapped } from "#controls/record/fields";
 import { forgetShown, isKeptHidden, keepHidden } from "#controls/record/hiddenColumns";
-import { ViewField } from "#controls/record/viewField";
+import type { ViewField } from "#controls/record/viewField";
 import {
   type DetailConfig,
   getCurrentViewMode,
@@ -245,9 +245,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override recordColumnPropertyChange(record: BaseModel, column: string, change: FieldChange): void {
     super.recordColumnPropertyChange(record, column, change);
     const { value: isValid = true, message } = change.isValid ?? {};
-    if (isValid || !message) return;
-    const component = this.getFieldByColumnName(column, record);
-    this.refusals.note(message, component !== undefined && !(fieldIn(component) instanceof ViewField));
+    if (!isValid && message) this.refusals.note(message, this.getFieldByColumnName(column, record));
   }
 
   override processRulesAfterSave(isValid: boolean, success: () => void, failure?: (() => void) | null): void {

@@ -1,4 +1,6 @@
 import { notification } from "#controls/notifications/notification";
+import { fieldIn } from "#controls/record/fields";
+import { ViewField } from "#controls/record/viewField";
 import type { Component } from "#screen/component";
 
 /** Tells in notices what the rules say of values that are only read: those have no place for a message. */
@@ -11,7 +13,9 @@ export class RefusalNotices {
     this.messages.clear();
   }
 
-  note(message: string, isShown: boolean): void {
+  /** Notes what is said of a column, and what shows that. */
+  note(message: string, shown: Component | undefined): void {
+    const isShown = shown !== undefined && !(fieldIn(shown) instanceof ViewField);
     this.messages.set(message, isShown || this.messages.get(message) === true);
   }
 

@@ -154,9 +154,9 @@ test("whoever works with kept records hears once of what the server refuses, and
   };
   const rename = async (name: string) => {
     await visible('[data-item-marker="edit"]').tap();
-    const field = visible("[id*=_Edit_Name] textarea");
-    await expect.poll(() => field.inputValue()).not.toBe("");
-    await field.fill(name);
+    // Until then the page is masked.
+    await visible('[data-item-marker="save"]:not([aria-disabled])').waitFor();
+    await visible("[id*=_Edit_Name] textarea").fill(name);
     await button(page, "Save").filter({ visible: true }).tap();
     await expect.poll(() => visible("[id*=_Preview_Name] .x-input-el").inputValue()).toBe(name);
   };

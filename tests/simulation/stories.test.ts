@@ -1,8 +1,10 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import type { Model } from "../../dev/server/store/model";
 import { id } from "../../dev/server/tests/smallCompany";
+import { loadPages, open, refresh } from "../hybridClient";
 import { company, type Name } from "./company";
 import { History } from "./history";
+import { prepareHybrid } from "./hybrid";
 import { exportSoon, finishExports, synchronize, takeBack } from "./synchronization";
 import { findFaults } from "./verdict";
 import { write } from "./work";
@@ -287,7 +289,7 @@ async function synchronizeInBackground(): Promise<unknown> {
 /** Something happens while the server's answer is on its way to the page in the background. */
 function whileAnswered(path: string, happen: () => Promise<unknown>): void {
   world.network.watch = async ({ address }, page) => {
-    if (page !== "SyncServicePage" || !decodeURIComponent(address).includes(path)) return undefined;
+    if (page === "MobileMainPage" || !decodeURIComponent(address).includes(path)) return undefined;
     world.network.watch = async () => undefined;
     return happen;
   };
@@ -311,28 +313,76 @@ describe("where saves are sent at once, a run in the background undoes none", ()
       { Name: "Mine" },
       true,
     ],
+    ["a contact, while one of its numbers arrives", "ContactCommunicationCollection?", "Contact", 3, null],
+    ["a file, while another one arrives for it", "/Data?", "ContactFile", 601, { Name: "Mine", Data: "Mine" }],
   ])("%s", async (_name, path, ...deed) => {
     const { controls } = beginning.started.server;
     controls.row({ model: "Contact", id: id(3), values: { Email: "theirs@example.com" } });
     controls.row({ model: "Activity", id: id(201), values: { Title: "Theirs" } });
+    controls.row({ model: "ContactCommunication", id: id(402), values: { Number: "1", Contact: id(3) } });
+    controls.row({ model: "ContactFile", id: id(601), values: { Data: Buffer.from("Theirs") } });
     whileAnswered(path, () => save(...deed));
     expect(await synchronizeInBackground()).toEqual(["success"]);
     expect(await findFaults(world, history)).toEqual([]);
     expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
   });
 
-  test("a later text, though the request with the one before comes last", async () => {
+  test.each([
+    ["", false],
+    [", and its page has died", true],
+  ])("a later text, though the request with the one before comes last%s", async (_, isDying) => {
     await work("Contact", 3, { Name: "One" });
     world.network.watch = async ({ address }, page) => {
       if (page !== "MobileMainPage" || !decodeURIComponent(address).includes("$batch")) return undefined;
       world.network.watch = async () => undefined;
       await work("Contact", 3, { Name: "Two" });
       await world.call(exportSoon);
+      if (isDying) world.kill();
       expect(await synchronizeInBackground()).toEqual(["success"]);
+      return undefined;
     };
     await world.call(exportSoon);
     await world.call(finishExports);
-    expect(await findFaults(world, history)).toEqual([]);
-    expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
+    if (isDying) await world.restart();
+    await expectAgreement();
+  });
+});
+
+describe("of the records that are kept", () => {
+  beforeEach(async () => {
+    world.close();
+    world = await beginning.start("story", true);
+    history = new History(beginning.started.server);
+    prepareHybrid(world);
+    const { controls } = beginning.started.server;
+    controls.row({ model: "ContactCommunication", id: id(402), values: { Number: "1", Contact: id(3) } });
+    expect(await world.call(synchronize, {})).toEqual(["success"]);
+    await world.restart();
+    await world.call(loadPages);
+    await world.call(open, "Contact", id(3));
+  });
+
+  /** Something happens with each request for the numbers of contacts: first for their rows, then for what is left of them. */
+  function withNumbers(...happen: (() => Promise<unknown>)[]): void {
+    world.network.watch = async ({ body }) =>
+      String(body).includes('"rootSchemaName":"ContactCommunication"') ? happen.shift() : undefined;
+  }
+
+  test("a new one stays that is sent while the server says which it has", async () => {
+    withNumbers(
+      () => work("ContactCommunication", 450, { Number: "1", Contact: id(3) }, true),
+      () => world.call(finishExports),
+    );
+    await world.call(refresh, "Contact");
+    expect(world.rows(`SELECT [Number] FROM [ContactCommunication] WHERE [Id] = '${id(450)}'`)).toEqual([
+      { Number: "1" },
+    ]);
+  });
+
+  test("one that is deleted doesn't come back as a bare name", async () => {
+    withNumbers(() => work("Contact", 3, null));
+    await world.call(refresh, "Contact");
+    await world.call(finishExports);
+    expect(world.rows(`SELECT * FROM [Contact] WHERE [Id] = '${id(3)}'`)).toEqual([]);
   });
 });

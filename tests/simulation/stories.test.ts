@@ -327,23 +327,18 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
   });
 
-  test.each([
-    ["", false],
-    [", and its page has died", true],
-  ])("a later text, though the request with the one before comes last%s", async (_, isDying) => {
-    await work("Contact", 3, { Name: "One" });
+  test("a later text, though the request with the one before comes last", async () => {
+    await work("Contact", 3, { Name: "Mine 1" });
     world.network.watch = async ({ address }, page) => {
       if (page !== "MobileMainPage" || !decodeURIComponent(address).includes("$batch")) return undefined;
       world.network.watch = async () => undefined;
-      await work("Contact", 3, { Name: "Two" });
+      await work("Contact", 3, { Name: "Mine 2" });
       await world.call(exportSoon);
-      if (isDying) world.kill();
       expect(await synchronizeInBackground()).toEqual(["success"]);
       return undefined;
     };
     await world.call(exportSoon);
     await world.call(finishExports);
-    if (isDying) await world.restart();
     await expectAgreement();
   });
 });

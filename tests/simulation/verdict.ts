@@ -88,7 +88,21 @@ class Aftermath {
       const lost = Object.keys(deed.values ?? {}).filter((column) => this.isLost(deed, column));
       if (!deed.values) this.checkDelete(deed);
       else if (lost.length > 0) this.blame(`The server never got ${lost}:`, deed);
+      const outdated = Object.keys(deed.values ?? {}).filter((column) => this.isOutdated(deed, column));
+      if (outdated.length > 0) this.blame(`An older text has taken the place of ${outdated} in`, deed);
     }
+  }
+
+  /** Whether the server has ended with what the user wrote before. */
+  private isOutdated(deed: Deed, column: string): boolean {
+    const left = textOf(this.there[deed.id]?.[column]);
+    const isLeft = ({ values }: Deed) => textOf(values?.[column]) === left;
+    return (
+      /^Mine \d+$/.test(left) &&
+      !isLeft(deed) &&
+      !this.doneLater(deed, ({ values }) => !values || column in values) &&
+      this.history.done.some((other) => other.id === deed.id && isLater(deed, other) && isLeft(other))
+    );
   }
 
   private checkDelete(deed: Deed): void {

@@ -53,8 +53,6 @@ export interface Crossing {
 /** What one export notes of its changes, and what it finds of the other page's. */
 export class Sending {
   private moment = 0;
-  /** Requests of the other page for which a change stays in the log: for each that happens once. */
-  private readonly awaited = new Set<number>();
 
   /** What this page had on its way has ended, whatever became of it. */
   async begin(): Promise<void> {
@@ -89,14 +87,13 @@ export class Sending {
   async findCrossings(changes: readonly Change[]): Promise<ReadonlyMap<unknown, Crossing>> {
     const isOther = `[Page] <> ${ownPage()} AND [RecordId] IN (${recordsOf(changes)})`;
     const { rows } = await runSql(
-      `SELECT [RecordId], [Number], [Action], ${isOnItsWay} AS [isOnItsWay] FROM ${notes}
+      `SELECT [RecordId], [Action], ${isOnItsWay} AS [isOnItsWay] FROM ${notes}
       WHERE ${isOther} AND (${isOnItsWay} OR [Number] > ${this.moment})`,
       settings,
     );
     const crossings = new Map<unknown, Crossing>();
     for (let place = 0; place < rows.length; place++) {
-      const { RecordId, Number: number, Action, isOnItsWay } = rows.item(place);
-      if (isOnItsWay) this.awaited.add(number);
+      const { RecordId, Action, isOnItsWay } = rows.item(place);
       const known = crossings.get(RecordId) ?? { isOnItsWay: false, sent: null };
       crossings.set(RecordId, isOnItsWay ? { ...known, isOnItsWay: true } : { ...known, sent: Action });
     }
@@ -108,11 +105,12 @@ export class Sending {
     return [this.notingSql("sent", changes), this.endingSql(`[RecordId] IN (${recordsOf(changes)})`)];
   }
 
-  /** The server has answered all. */
+  /**
+   * The server has answered all. For what the other page had on its way a change has stayed in the log, which happens once: that
+   * page may never hear of an answer.
+   */
   async end(): Promise<void> {
-    await runSqls(
-      [this.endingSql(), `DELETE FROM ${notes} WHERE [Number] IN (${[...this.awaited].join(", ")})`],
-      settings,
-    );
+    const isOver = `([Page] = ${ownPage()} OR [Number] <= ${this.moment})`;
+    await runSqls([`DELETE FROM ${notes} WHERE ${isOnItsWay} AND ${isOver}`], settings);
   }
 }

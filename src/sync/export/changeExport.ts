@@ -89,7 +89,9 @@ export class ChangeExport {
     const recordIds = [...this.crossed];
     this.crossed.clear();
     await this.sending.renew();
-    const changes = await takeChanges(this.run.config.appMetadata, recordIds);
+    const refused = new Set(this.refused.map(({ logRecordId }) => logRecordId));
+    const taken = await takeChanges(this.run.config.appMetadata, recordIds);
+    const changes = taken.filter((change) => !refused.has(change.getId() as string));
     this.total += changes.length;
     await send(changes);
   }

@@ -28,8 +28,13 @@ function connectionsOf(page: Page): Map<string, Connection | null> {
 /** Opens the device's database file the way the phone's engine does. */
 export function openDatabase(folder: string): Connection {
   const connection = new Database(join(folder, fileName), { timeout: 5000 });
-  connection.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA recursive_triggers = OFF");
-  connection.exec("PRAGMA foreign_keys = OFF");
+  try {
+    connection.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA recursive_triggers = OFF");
+    connection.exec("PRAGMA foreign_keys = OFF");
+  } catch (error) {
+    connection.close();
+    throw error;
+  }
   return connection;
 }
 
@@ -46,14 +51,29 @@ function release(page: Page): void {
 export function releaseDatabase(device: Device, file: string): void {
   if (file !== databaseFile(device)) return;
   for (const page of device.pages) release(page);
-  if (!existsSync(`${file}-wal`)) return;
   // A closed handle may live on until its statements are collected: the log is emptied and removed by hand, or the engine
   // would play it into the next file of that name.
-  const connection = openDatabase(device.files);
-  const [checkpoint] = connection.prepare("PRAGMA wal_checkpoint(TRUNCATE)").all() as { busy: number }[];
-  connection.close();
-  if (checkpoint?.busy) throw "The database is in use";
-  for (const end of ["-wal", "-shm"]) rmSync(file + end, { force: true });
+  if (existsSync(`${file}-wal`) && emptyLog(device)) rmSync(`${file}-wal`, { force: true });
+  rmSync(`${file}-shm`, { force: true });
+}
+
+/** What the engine calls CORRUPT and NOTADB. */
+const damages = [11, 26];
+
+/** Brings the log's content into the database; answers whether that can be done: a damaged one keeps its log. */
+function emptyLog(device: Device): boolean {
+  let connection: Connection | undefined;
+  try {
+    connection = openDatabase(device.files);
+    const [checkpoint] = connection.prepare("PRAGMA wal_checkpoint(TRUNCATE)").all() as { busy: number }[];
+    if (checkpoint?.busy) throw "The database is in use";
+    return true;
+  } catch (error) {
+    if (damages.includes((error as { rawCode?: number }).rawCode ?? 0)) return false;
+    throw error;
+  } finally {
+    connection?.close();
+  }
 }
 
 export const databaseFile = (device: Device) => join(device.files, fileName);
@@ -136,6 +156,13 @@ export const database: Service = {
     }),
 
   executeBatchChange(page, name: string | null, texts: string[]) {
+    // It writes the whole file anew, which the engine does in no transaction. What was in there stands in the log until then.
+    if (String(texts) === "VACUUM") {
+      const db = connectionOf(page, name);
+      db.exec("VACUUM");
+      db.prepare("PRAGMA wal_checkpoint(TRUNCATE)").all();
+      return [0];
+    }
     let changes: Database.Statement | undefined;
     return run(page, name, texts, "IMMEDIATE", (db, text) => {
       const isRow = plainRow.test(text);

@@ -1,10 +1,12 @@
 import { bugReportSenderService } from "#controls/services/bugReportSender";
 import { checkExceptionConfigProperty } from "#core/failures/configs";
+import { isDatabaseDamaged } from "#core/failures/damage";
 import { createExceptionByError, Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
 import { text } from "#core/texts/texts";
 import { AnalyticsManagerEventNames, SpecialSymbolTypes } from "#core/vocabulary/enums";
+import { damagedDatabase } from "#database/damagedDatabase";
 import { Analytics } from "#device/facades/analytics";
 import type { Button } from "#screen/button";
 import type { Made } from "#screen/make";
@@ -59,7 +61,7 @@ class MessageBox extends Base {
     return box.show({ ...given, message, showAnimation: null, hideAnimation: null });
   }
 
-  /** Shows why something failed, with a button to report it where that helps. */
+  /** Shows why something failed, with a button to report it where that helps. Of a damaged database it asks what to do. */
   showException(
     exception: Exception | Error,
     callback?: Callback,
@@ -71,6 +73,7 @@ class MessageBox extends Base {
     if (!shown.stackTrace) shown.stackTrace = stackTrace.getStackTrace();
     const isReportable = !checkExceptionConfigProperty(shown, "showReportButton", false);
     this.logDebugEvent(shown, isReportable);
+    if (isDatabaseDamaged(shown)) return this.offerNewDatabase(callback, okConfig, hideCallback);
     const buttons: Made<Button>[] = [this.getOkButtonConfig(okConfig)];
     if (isReportable) {
       const handler = (button?: Button) => this.sendReport(shown, button);
@@ -86,6 +89,27 @@ class MessageBox extends Base {
         ...(htmlEncode === undefined ? {} : { htmlEncode }),
       },
       hideCallback,
+    );
+  }
+
+  /** To go on with what there is closes the box as any other. */
+  private offerNewDatabase(callback: Callback, okConfig?: object | null, hideCallback?: Callback): Box {
+    const yes = makeButton("yes", text("Sys.MessageBox.Confirmation.Yes"), "danger", "70px");
+    const no = makeButton("no", text("Sys.MessageBox.Confirmation.No"), "secondary", "70px");
+    let isAgreed = false;
+    return this.show(
+      {
+        title: text("Sys.MessageBox.Message"),
+        message: text("Sys.MessageBox.Confirmation.DamagedDatabase"),
+        buttons: [yes, fillUp(no, okConfig)],
+        fn: (itemId: string) => {
+          isAgreed = itemId === "yes";
+          if (isAgreed) void damagedDatabase.beginAnew();
+          else callback?.call(this);
+        },
+        scope: this,
+      },
+      (...box: unknown[]) => isAgreed || hideCallback?.apply(this, box),
     );
   }
 

@@ -12,10 +12,19 @@ export interface DatabaseEngineService {
   closeDatabase(config: Answers): void;
 }
 
+/** Damaged databases lie aside, since unsent work may still be read from them. */
+export interface DamagedDatabaseService {
+  /** Has a new one take the place of a damaged one. */
+  replace(config: Answers): void;
+  /** Removes those that lie aside. */
+  remove(config: Answers): void;
+}
+
 declare module "#toolkit/classes/service" {
   interface Services {
     "Quovane.Sql.DBExecutor": SqlExecutorService;
     "Quovane.Sql.DBEngine": DatabaseEngineService;
+    "Quovane.Sql.DamagedDatabase": DamagedDatabaseService;
   }
 }
 
@@ -26,4 +35,9 @@ export const sqlExecutorService = service("Quovane.Sql.DBExecutor", {
 
 export const databaseEngineService = service("Quovane.Sql.DBEngine", {
   closeDatabase: ({ success }) => success?.(),
+});
+
+export const damagedDatabaseService = service("Quovane.Sql.DamagedDatabase", {
+  replace: ({ success }) => success?.(),
+  remove: ({ success }) => success?.(),
 });

@@ -1,3 +1,4 @@
+import { reloadPage } from "#core/addresses/leaving";
 import type { Exception } from "#core/failures/exception";
 import { messageBoxService } from "#core/services/messageBox";
 import { viewportService } from "#core/services/viewport";
@@ -45,9 +46,9 @@ export class LoginLauncher extends BaseLauncher {
     super.initializeRoutes(next);
   }
 
-  /** The splash screen would hide what the box says. */
+  /** The splash screen would hide what the box says. Without the page there is nothing to do but to try again. */
   static override handleException(exception: Exception): void {
     this.hideSplashscreen();
-    messageBoxService().showException(exception);
+    messageBoxService().showException(exception, null, null, () => reloadPage());
   }
 }

@@ -119,16 +119,15 @@ test.each([
   { isBroken: true, message: "The disk is full" },
 ])("clearing the cache keeps the connection, broken: $isBroken", async ({ isBroken, message }) => {
   await open();
-  await run(`record.isBroken = ${isBroken}; Quovane.core.redirectToLoginPage = () => steps.push("leave"); 0`);
+  await run(`record.isBroken = ${isBroken}; Quovane.core.redirectToLoginPage = () => steps.push("leave");
+    Quovane.util.reloadPage = () => steps.push("begin anew"); 0`);
   await button("Clear Cache").tap();
   await button("Yes").tap();
   await page.getByText(message).waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "Ok" }).tap();
-  expect(await run("[steps[0], steps.at(-1) === 'leave', Quovane.Mask.isMasked()]")).toEqual([
-    "https://northwind.example.com,ann,secret,pin,",
-    !isBroken,
-    false,
-  ]);
+  await expect
+    .poll(() => run("[steps[0], steps.at(-1), Quovane.Mask.isMasked()]"))
+    .toEqual(["https://northwind.example.com,ann,secret,pin,", isBroken ? "begin anew" : "leave", false]);
 });
 
 test.each([

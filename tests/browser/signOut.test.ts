@@ -32,6 +32,7 @@ async function begin(failing: readonly string[] = []): Promise<void> {
     Quovane.DynamicLink.unsubscribeFromEvents = () => log("unsubscribeFromEvents");
     Quovane.util.isUrlReachable = ({ callback }: Script) => callback(!failing.includes("tryEraseToken"));
     Quovane.core.redirectToLoginPage = () => log("leave");
+    Quovane.util.reloadPage = () => log("begin anew");
     Object.assign(Quovane.CurrentUserInfo, { serverUrl: "http://a", login: "ann", clientCertificateFilePath: "a.p12" });
     Object.assign(Quovane.CurrentUserInfo, { password: "secret", clientCertificatePassword: "pin" });
     const action = Quovane.create("Quovane.LogoutMenuAction");
@@ -52,8 +53,16 @@ const all = [
   "end true",
 ];
 
-test("signing out stops for nothing, and leaves of the user only the server's address", async () => {
+test("signing out stops for little, and leaves of the user only the server's address", async () => {
   await begin(["stopSync", "logout", "clearApplicationData", "save", "clearAuthData"]);
+  await page.evaluate("Quovane.CurrentUserInfo.applicationRevision = 1");
+  await button("yes").tap();
+  // Where the data can't be wiped the user stays.
+  await page.getByText("clearApplicationData").waitFor();
+  await button("ok").tap();
+  await expect.poll(steps).toEqual([...all.slice(0, 3), "begin anew", "end false"]);
+  await page.evaluate("Quovane.CurrentUserInfo.applicationRevision = null");
+  await begin(["stopSync", "logout", "save", "clearAuthData"]);
   await button("yes").tap();
   await expect.poll(steps).toEqual(all);
   expect(await page.evaluate("[Quovane.CurrentUserInfo.login, Quovane.CurrentUserInfo.password]")).toEqual([

@@ -1,9 +1,10 @@
+import { isDatabaseDamaged } from "#core/failures/damage";
 import { DirectoryNotFoundException } from "#core/failures/exceptions";
 import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
 import { type SqlExecutorService, sqlExecutorService } from "#core/services/database";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { Directory } from "#device/files/directory";
-import { promised } from "#toolkit/answer";
+import { isSilence, promised } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
 
 interface Found {
@@ -11,7 +12,7 @@ interface Found {
 }
 type Sqls = Parameters<SqlExecutorService["executeSql"]>[0]["sqls"];
 
-export const runSqls = (sqls: Sqls) =>
+const runSqls = (sqls: Sqls) =>
   promised<unknown[]>((answers) => sqlExecutorService().executeSql({ sqls, isCancelable: false, ...answers }));
 
 /** Tables of the database engine and of the phone. */
@@ -37,6 +38,24 @@ export async function emptyingSqls(isKept: (table: string) => boolean): Promise<
     ...triggers.map(({ sql }) => sql),
   ];
 }
+
+/**
+ * Runs these statements, and others that belong to them, as one transaction. That needs room: on a full phone the files of
+ * records make it. What the database still holds of the records where nothing stands any more goes, too, if it can.
+ */
+export async function emptyTables(sqls: Sqls): Promise<void> {
+  try {
+    await runSqls(sqls);
+  } catch (error) {
+    // There the files would go for nothing.
+    if (isSilence(error) || isDatabaseDamaged(error) || isLocked(error)) throw error;
+    await emptyFolders(appDirectoryStructureService().ApplicationDownloadDirectoryPath).catch(() => {});
+    await runSqls(sqls);
+  }
+  await runSqls(["VACUUM"]).catch(() => {});
+}
+
+const isLocked = (error: unknown) => /is locked/.test(String((error as { message?: unknown } | null)?.message));
 
 /** Removes all that is in some of the application's folders. */
 export async function emptyFolders(...names: (string | null)[]): Promise<void> {

@@ -1,8 +1,10 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { databaseFile, releaseDatabase } from "../../../dev/host/services/database";
 import type { Model } from "../../../dev/server/store/model";
 import { id, smallCompany } from "../../../dev/server/tests/smallCompany";
+import { damage } from "../../../tests/damage";
 import { SynchronizingClient } from "../../../tests/synchronizingClient";
 
 /** Answers what the tables still hold, and what the client knows of its user. */
@@ -53,6 +55,46 @@ test("a wipe leaves nothing of the user, and the application can begin anew", as
   });
   expect([readdirSync(folder("AppStructure")), readdirSync(folder("Downloads"))]).toEqual([[], [".nomedia"]]);
   await client.signIn("ben");
+  expect((await client.synchronize()).end).toBe("success");
+  expect(await client.read("here")).toEqual(await client.read("at the server"));
+  await client.close();
+});
+
+test("a wipe makes itself room, fails with all records in place, and leaves no names in the file, not even in a damaged one", async () => {
+  const client = await SynchronizingClient.start();
+  const { device } = client;
+  client.controls.row({ model: "Contact", id: id(601), values: { Name: "Rosalind Unforgotten" } });
+  await client.synchronize();
+  const photo = join(device.files, "Pellium700/Downloads/photo.jpg");
+  const structure = join(device.files, "Pellium700/AppStructure/rev_0");
+  const isKnown = () =>
+    readdirSync(device.files).some(
+      (name) => name.includes("client.db") && readFileSync(join(device.files, name)).includes("Unforgotten"),
+    );
+  const wipe = async (...failures: string[]) => {
+    writeFileSync(photo, "photo");
+    for (const message of failures) {
+      device.answer("QVDBEnginePlugin", "executeBatchChange", { failure: { message }, times: 1 });
+    }
+    const outcome = await client.call(async (Quovane: any) => {
+      const ask = (success: any, failure: any) =>
+        Quovane.ApplicationUtils.clearApplicationData({ success: () => success("wiped"), failure });
+      return new Promise(ask).catch((error) => error.getMessage());
+    });
+    device.clearAnswers();
+    return [outcome, existsSync(photo), existsSync(structure), isKnown()];
+  };
+  const [locked, full] = ["database is locked", "database or disk is full"];
+  expect(await wipe(locked)).toEqual([expect.stringContaining(locked), true, true, true]);
+  expect(await wipe(full, full)).toEqual([expect.stringContaining(full), false, true, true]);
+  expect(await wipe(full)).toEqual(["wiped", false, false, false]);
+
+  await client.signIn("ann");
+  await client.synchronize();
+  releaseDatabase(device, databaseFile(device));
+  damage(databaseFile(device), "Contact");
+  expect(await wipe()).toEqual(["wiped", false, false, false]);
+  await client.signIn("ann");
   expect((await client.synchronize()).end).toBe("success");
   expect(await client.read("here")).toEqual(await client.read("at the server"));
   await client.close();

@@ -1,4 +1,6 @@
+import { isDatabaseDamaged } from "#core/failures/damage";
 import { appDirectoryStructureService } from "#core/services/appDirectoryStructure";
+import { damagedDatabaseService } from "#core/services/database";
 import { featuresService } from "#core/services/features";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
@@ -9,13 +11,13 @@ import { locationService, taskScheduler } from "#device/facades/scheduledService
 import { syncService } from "#device/facades/syncService";
 import { type PromiseAnswers, promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
-import { emptyFolders, emptyingSqls, runSqls } from "./emptying";
+import { emptyFolders, emptyingSqls, emptyTables } from "./emptying";
 
 /** Takes all that the application keeps off the device, but for the addresses of the servers that were used. */
 export async function wipe(): Promise<void> {
   root.SysSettings = {};
   await stopServices();
-  await runSqls(await emptyingSqls((table) => constants.PersistentModels.includes(table)));
+  await emptyDatabase();
   currentUserInfo.clear();
   // Without the switches nobody would know that the phone has such a list.
   await attempt((answers) => callerId.clearAddressBook(answers));
@@ -23,6 +25,18 @@ export async function wipe(): Promise<void> {
   await nativeUtils.clearApplicationData().catch(() => {});
   const { ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath } = appDirectoryStructureService();
   await emptyFolders(ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath);
+}
+
+/** One that is damaged goes whole, and so do those that were before it. */
+async function emptyDatabase(): Promise<void> {
+  const damaged = damagedDatabaseService();
+  try {
+    await emptyTables(await emptyingSqls((table) => constants.PersistentModels.includes(table)));
+  } catch (error) {
+    if (!isDatabaseDamaged(error)) throw error;
+    await promised<void>((answers) => damaged.replace(answers));
+  }
+  await promised<void>((answers) => damaged.remove(answers));
 }
 
 /** A synchronization that went on would bring back what goes. */

@@ -9,11 +9,13 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { ColumnTypes } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
-import { emptyFolders, emptyingSqls, runSqls } from "#data/application/emptying";
+import { emptyFolders, emptyingSqls, emptyTables } from "#data/application/emptying";
 import { systemModels } from "#data/models/systemModels";
+import { damagedDatabase } from "#database/damagedDatabase";
 import { systemData } from "#database/local/systemData";
 import { runSql } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
+import { promised } from "#toolkit/answer";
 
 /** Who signs in, as far as that is known. */
 export interface User {
@@ -129,11 +131,12 @@ export async function dropWorkOfOthers(user: User): Promise<void> {
   const isKept = (table: string) => Object.hasOwn(systemModels, table) && !ofUser.has(table);
   const value = sqlValues.convert(JSON.stringify(ownerNow(user)), ColumnTypes.string);
   // All at once: what the new user does from then on is that user's.
-  await runSqls([
+  await emptyTables([
     ...(await emptyingSqls(isKept)),
     `UPDATE [SysMobileData] SET [Value] = ${value} WHERE [Key] = '${key}'`,
     `UPDATE [SysMobileApplicationSettings] SET ${ofSettings.map((name) => `[${name}] = NULL`).join(", ")}`,
   ]);
   for (const name of ofSettings) Object.assign(currentUserInfo, { [currentUserInfo.getPropertyName(name)]: null });
+  await promised<void>((answers) => damagedDatabase.remove(answers));
   await emptyFolders(appDirectoryStructureService().ApplicationDownloadDirectoryPath);
 }

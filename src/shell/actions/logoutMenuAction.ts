@@ -1,4 +1,7 @@
 import { busyMask } from "#controls/masks/busyMask";
+import { messageBox } from "#controls/messages/messageBox";
+import { reloadPage } from "#core/addresses/leaving";
+import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { askUser } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
@@ -32,7 +35,10 @@ export class LogoutMenuAction extends BaseMenuAction {
     Analytics.trackEvent({ eventName: AnalyticsManagerEventNames.Tap, properties: { control: "menu-logout" } });
   }
 
-  /** Once the user has agreed nothing stops it: each step is taken, whatever came of the one before. */
+  /**
+   * Once the user has agreed each step is taken, whatever came of the one before. Only where the data can't be wiped the user
+   * reads so and stays: the page begins anew with what is left.
+   */
   private async signOut(): Promise<void> {
     // What the server has switched on goes with the data.
     const hearsLinks = features.getIsEnabled("UseMobileDynamicLink");
@@ -41,8 +47,16 @@ export class LogoutMenuAction extends BaseMenuAction {
     await attempt((answers) => syncService.stopSync(answers));
     await attempt((answers) => loginManager.logout(answers));
     const { serverUrl, clientCertificateFilePath: filePath, clientCertificatePassword: password } = currentUserInfo;
-    await attempt((answers) => applicationUtils.clearApplicationData(answers));
-    // Where the wipe has failed, the user's name and password go all the same.
+    const failure = await attempt((answers) => applicationUtils.clearApplicationData(answers));
+    if (failure) {
+      busyMask.hide({ force: true });
+      await new Promise<void>((read) => messageBox.showException(failure, null, null, read));
+      if (!applicationUtils.isAppEmpty()) {
+        reloadPage();
+        this.executionEnd(false);
+        return;
+      }
+    }
     currentUserInfo.clear();
     currentUserInfo.serverUrl = serverUrl;
     const data = currentUserInfo.getData();
@@ -57,11 +71,13 @@ export class LogoutMenuAction extends BaseMenuAction {
   }
 }
 
-/** Waits for a step; one that fails is logged. */
-async function attempt(step: (answers: PromiseAnswers<void>) => void): Promise<void> {
+/** Waits for a step; one that fails is logged, and its failure answered. */
+async function attempt(step: (answers: PromiseAnswers<void>) => void): Promise<Exception | undefined> {
   try {
     await promised<void>(step);
   } catch (error) {
-    if (!isSilence(error)) logger.error(error);
+    if (isSilence(error)) return;
+    logger.error(error);
+    return error as Exception;
   }
 }

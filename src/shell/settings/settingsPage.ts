@@ -2,7 +2,7 @@ import type { ComboBox } from "#controls/fields/comboBox";
 import type { ToggleField } from "#controls/fields/toggle";
 import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
-import { reloadPageWithDelay } from "#core/addresses/leaving";
+import { reloadPage, reloadPageWithDelay } from "#core/addresses/leaving";
 import type { Exception } from "#core/failures/exception";
 import { askUser } from "#core/services/messageBox";
 import { stringUtils } from "#core/texts/stringUtils";
@@ -320,13 +320,14 @@ export class SettingsPage extends references(BaseSettingsPage, {
       await promised<void>((answers) => applicationUtils.clearApplicationData(answers));
     } catch (error) {
       if (isSilence(error)) throw error;
-      this.restoreCurrentUserInfoProperties(kept);
-      // The workplace that was to be taken can be chosen again.
-      this.showWorkplace();
-      this.saveSysSettings(() => {
+      const tell = () => {
         busyMask.hide({ force: true });
-        messageBox.showException(error as Exception);
-      });
+        // The server's settings aren't known any more: the page begins anew with what is left.
+        messageBox.showException(error as Exception, null, null, () => reloadPage());
+      };
+      if (!applicationUtils.isAppEmpty()) return tell();
+      this.restoreCurrentUserInfoProperties(kept);
+      this.saveSysSettings(tell);
       return;
     }
     this.restoreCurrentUserInfoProperties(kept);

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type StartedServer, startServer } from "../../dev/server/servers";
@@ -177,3 +177,58 @@ async function readMissing({ DataUtils }: Client) {
   const rows = await DataUtils.load({ modelName: "SysMobileSyncErrorLog" });
   return rows.map((row: Client) => JSON.parse(row.get("AdditionalData")).recordId).sort();
 }
+
+/** Erases a record here and at the server, and takes two photos: one for a record, one that nobody saves. */
+async function leaveFiles(Quovane: Client, recordId: string): Promise<string[]> {
+  const ask = (object: Client, operation: string, config = {}) =>
+    new Promise<Client>((success, failure) =>
+      object[operation]({ ...config, success: (...given: Client[]) => success(given), failure }),
+    );
+  for (const proxy of ["odata", "qvsql"]) {
+    const record = new Quovane.model.SysImage({ Id: recordId });
+    record.phantom = false;
+    record.setProxy(proxy);
+    const settings = { modelName: "SysImage", autoSetProxy: false, isLogged: false };
+    await ask(record, "erase", { queryConfig: new Quovane.QueryConfig(settings) });
+  }
+  const folders: string[] = [];
+  for (let count = 0; count < 2; count++) {
+    const [, url] = await ask(Quovane.Camera, "captureFromCamera", { size: 256 });
+    folders.push(url.split("/").at(-2));
+  }
+  const sqls = ["CREATE TABLE [Own] ([Note] TEXT)", `INSERT INTO [Own] VALUES ('see%2F${folders[0]}%2Fphoto.png')`];
+  await ask(Quovane.DBExecutor, "executeSql", { sqls });
+  return folders;
+}
+
+test("what nobody needs of the files goes with the next start, and all else stays", async () => {
+  const { controls } = started.server;
+  await callClient(client, synchronize);
+  controls.row({ model: "SysImage", id: id(301), values: { Name: "new.txt" } });
+  await callClient(client, copy);
+  await callClient(client, synchronize);
+  const [saved, unsaved] = (await callClient(client, leaveFiles, id(302))) as [string, string];
+  const downloads = join(device.files, "Pellium700/Downloads");
+  const start = async (...sqls: string[]) => {
+    await callClient(
+      client,
+      async ({ DBExecutor, core }: Client, sqls: string[]) => {
+        await new Promise((success, failure) => DBExecutor.executeSql({ sqls, success, failure }));
+        await new Promise<void>((success, failure) => core.LeftFiles.remove({ success, failure }));
+      },
+      sqls,
+    );
+    const names = readdirSync(downloads, { recursive: true, encoding: "utf8" });
+    return names.filter((name) => name.includes("/")).sort();
+  };
+  const kept = [`${id(301)}/new.txt`, `${id(306)}/gone.txt`, `${saved}/photo.png`];
+  const left = [`${id(301)}/plain.txt`, `${id(302)}/ab.tar.gz`, `${unsaved}/photo.png`];
+  const damaged = join(device.files, "damaged-1-client.db");
+  writeFileSync(damaged, "");
+  expect(await start()).toEqual([...kept, ...left].sort());
+  rmSync(damaged);
+  const waits = `INSERT INTO [SysMobileLog] ([Id], [RecordId]) VALUES ('1', '${id(302)}')`;
+  expect(await start(waits)).toEqual([...kept, `${id(302)}/ab.tar.gz`].sort());
+  expect(await start("DELETE FROM [SysMobileLog]")).toEqual(kept.sort());
+  expect(await start("DELETE FROM [Own]")).toEqual(kept.filter((name) => !name.startsWith(saved)));
+});

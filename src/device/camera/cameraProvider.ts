@@ -7,6 +7,7 @@ import { fileNames } from "#device/files/fileNames";
 import { createUniqueDownloadFolder } from "#device/files/filePaths";
 import { FileErrorCode, FileSystemTypes } from "#device/files/vocabulary";
 import { callWebView } from "#device/native/webView";
+import { leftFilesService } from "#device/services/leftFiles";
 import { promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -129,6 +130,8 @@ class CameraProvider extends Base {
     let url: string;
     try {
       const folder = await promised<string>((answers) => createUniqueDownloadFolder(answers));
+      // Nobody may save the picture.
+      await promised<void>((answers) => leftFilesService().notePhoto({ folder, ...answers })).catch(() => {});
       url = read((await copy(`${folder}/${fileName}`)).toURL());
     } catch (error) {
       run(failure, scope, [error]);

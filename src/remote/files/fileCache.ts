@@ -8,6 +8,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { leftFiles } from "#database/local/leftFiles";
 import { classOf } from "#database/sql/models";
 import { Connection } from "#device/facades/connection";
 import { Directory } from "#device/files/directory";
@@ -141,6 +142,7 @@ export const fileCache = {
         }),
       );
       if (path) {
+        await leftFiles.noteFormer(id, path);
         await promised<void>((answers) => fileCache.save({ id, path, modifiedOn, cancellationId, ...answers }));
         paths.set(id, path);
       } else {

@@ -4,6 +4,7 @@ import { modelUtils } from "#data/models/modelUtils";
 import { BaseProxy } from "#data/proxies/baseProxy";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { leftFiles } from "#database/local/leftFiles";
 import { fileLoader } from "#remote/files/fileLoader";
 import { answer, promised, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
@@ -80,7 +81,20 @@ export class BaseOnlineProxy extends BaseProxy {
     this.served.setCompleted();
     this.served.setSuccessful();
     this.commitRecords();
+    const erased = this.findErased();
+    if (erased.size > 0) void leftFiles.noteErased(erased);
     run(this.callback, this.scope, [this.served]);
+  }
+
+  /** The records that the operation has erased, themselves or among the details, with the names of their models. */
+  private findErased(): Map<unknown, string> {
+    const { action, records } = this.served;
+    if (action === "read" || !records) return new Map();
+    const removed = this.records.flatMap((record) =>
+      Object.values(record.getAssociatedRecords() ?? {}).flatMap(({ removedRecords }) => removedRecords as BaseModel[]),
+    );
+    const erased = action === "destroy" ? [...this.records, ...removed] : removed;
+    return new Map(erased.map((record) => [record.getPrimaryColumnValue(), record.modelName]));
   }
 
   processFailedResponse(exception: unknown): void {

@@ -8,6 +8,7 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { systemModels } from "#data/models/systemModels";
 import { dbExecutor } from "#database/executor";
+import { leftFiles } from "#database/local/leftFiles";
 import { ddlEngine } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
@@ -39,6 +40,7 @@ export class ApplicationLauncher extends BaseLauncher {
       "updateRevision",
       "updateTriggers",
       "updateSysModelsTriggers",
+      "removeLeftFiles",
       "loadUserCultureResources",
       "initializeRoutes",
       "loadApp",
@@ -133,6 +135,10 @@ export class ApplicationLauncher extends BaseLauncher {
   /** Goes on with the triggers as they were where they can't be changed. */
   private static runSqls(sqls: readonly string[], next: Next): void {
     dbExecutor.executeSql({ sqls, isCancelable: false, disableLog: true, ...this.orGoOn(next) });
+  }
+
+  static removeLeftFiles(next: Next): void {
+    leftFiles.remove(this.orGoOn(next));
   }
 
   static loadApp(next: Next): void {

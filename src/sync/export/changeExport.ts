@@ -2,6 +2,7 @@ import { createExceptionByError, Exception } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { leftFiles } from "#database/local/leftFiles";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
@@ -197,13 +198,16 @@ export class ChangeExport {
   /** The server has what these changes tell. */
   async forget(logRecords: readonly LogRecord[]): Promise<void> {
     for (const id of await settleChanges(logRecords, this.sending)) this.crossed.add(id);
+    const erased = new Map<unknown, string>();
     for (const logRecord of logRecords) {
       const modelName = logRecord.get("ModelName") as string;
-      if (logRecord.get("Action") === LogActions.Delete || !applicationConfig.getModelConfig(modelName).Autoclear)
-        continue;
-      const ids = this.toClear.get(modelName) ?? new Set();
-      this.toClear.set(modelName, ids.add(logRecord.get("RecordId") as string));
+      if (logRecord.get("Action") === LogActions.Delete) erased.set(logRecord.get("RecordId"), modelName);
+      else if (applicationConfig.getModelConfig(modelName).Autoclear) {
+        const ids = this.toClear.get(modelName) ?? new Set();
+        this.toClear.set(modelName, ids.add(logRecord.get("RecordId") as string));
+      }
     }
+    await leftFiles.noteErased(erased);
   }
 
   /** Finds out what a failure means for a change, and does what follows from it. */

@@ -1,0 +1,181 @@
+import { DirectoryNotFoundException } from "#core/failures/exceptions";
+import { logger } from "#core/log/logger";
+import { genGuid } from "#core/values/guid";
+import { ColumnTypes } from "#core/vocabulary/enums";
+import { syncService } from "#device/facades/syncService";
+import { Directory } from "#device/files/directory";
+import { File } from "#device/files/file";
+import { getDownloadPath } from "#device/files/filePaths";
+import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
+import { Base } from "#toolkit/classes/base";
+import { singleton } from "#toolkit/classes/publish";
+import { damagedDatabase } from "../damagedDatabase";
+import type { Row, StatementResult } from "../executor";
+import { runSql, runSqls } from "../runSqls";
+import { sqlValues } from "../sql/literals";
+
+/** A note in the system data: its key says what may be of no use, its value what is known of that. */
+interface Note {
+  readonly id: string;
+  readonly kind: string;
+  /** Below the downloads; of a record, its identifier. */
+  readonly folder: string;
+  readonly file: string;
+  /** Of a photo or a former file, where it was named last: a table and a row. Of an erased record, its model. */
+  readonly value: string;
+}
+
+const start = "LeftFile/";
+const settings = { disableLog: true };
+const text = (value: unknown) => sqlValues.convert(value, ColumnTypes.string);
+const convertId = (id: unknown) => sqlValues.convert(id, ColumnTypes.guid);
+const rowsOf = ({ rows }: StatementResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index));
+const read = async (sql: string) => rowsOf(await runSql(sql, settings));
+
+/**
+ * Removes files that nobody needs any more, of which it was told: those of records that were erased here and at the server,
+ * those that have another name by now, and photos that no record has. All others stay.
+ */
+class LeftFiles extends Base {
+  notePhoto({ folder, ...answers }: Answers & { folder: string }): void {
+    answer(answers, async () => {
+      const key = `${start}photo/${folder.slice(folder.lastIndexOf("/") + 1)}`;
+      await runSql(`INSERT INTO [SysMobileData] ([Id], [Key], [Value]) VALUES ('${genGuid()}', ${text(key)}, '')`);
+      return [];
+    });
+  }
+
+  /** The file of a record is about to get another path. */
+  async noteFormer(recordId: unknown, path: string): Promise<void> {
+    const isOther = `[Id] = ${convertId(recordId)} AND [Path] <> ${text(path)}`;
+    await this.noteCached(`'${genGuid()}', '${start}former/' || [Path], ''`, isOther);
+  }
+
+  /** The server has no more of these records, which are given with the names of their models. */
+  async noteErased(records: ReadonlyMap<unknown, string>): Promise<void> {
+    for (const modelName of new Set(records.values())) {
+      const ids = [...records].filter(([, name]) => name === modelName).map(([id]) => convertId(id));
+      await this.noteCached(`[Id], '${start}erased/' || [Id], ${text(modelName)}`, `[Id] IN (${ids.join(", ")})`);
+    }
+  }
+
+  /** A file of which no note can be made only stays. */
+  private async noteCached(values: string, condition: string): Promise<void> {
+    const sql = `INSERT OR REPLACE INTO [SysMobileData] ([Id], [Key], [Value]) SELECT ${values} FROM [SysMobileFileCache]`;
+    await runSql(`${sql} WHERE ${condition}`, settings).catch((error) => {
+      if (isSilence(error)) throw error;
+    });
+  }
+
+  /** Only while no page is open, which might show one of them. */
+  remove(config: Answers): void {
+    answer(config, async () => {
+      const notes = (await read(`SELECT * FROM [SysMobileData] WHERE [Key] LIKE '${start}%'`)).map(toNote);
+      if (notes.length === 0 || (await isAnythingGoingOn())) return [];
+      const waiting = new Set((await read("SELECT [RecordId] FROM [SysMobileLog]")).map(({ RecordId }) => RecordId));
+      const settled = notes.filter(({ folder }) => !waiting.has(folder));
+      const tables = await readTables();
+      const unnamed = await findUnnamed(
+        settled.filter(({ kind }) => kind !== "erased"),
+        tables,
+      );
+      for (const note of settled) {
+        const isOver = note.kind === "erased" ? !(await isIn(note.value, note, tables)) : unnamed.has(note);
+        const isReplaced = note.kind !== "former" || (await isIn("SysMobileFileCache", note, tables));
+        if (isOver && isReplaced) await removeFile(note).catch((error) => logger.error(error));
+      }
+      return [];
+    });
+  }
+}
+
+function toNote({ Id, Key, Value }: Row): Note {
+  const parts = String(Key).slice(start.length).split("/");
+  const [kind = ""] = parts;
+  const [folder = "", file = ""] = kind === "former" ? parts.slice(-2) : parts.slice(-1);
+  return { id: Id, kind, folder, file, value: Value ?? "" };
+}
+
+/** A synchronization fetches files; and what a damaged database names, nobody knows. */
+async function isAnythingGoingOn(): Promise<boolean> {
+  if (await promised<boolean>((answers) => damagedDatabase.isAside(answers))) return true;
+  return promised<boolean>((answers) => syncService.isSyncStarted(answers));
+}
+
+/** The names of all columns that may hold text, by tables. */
+type Tables = ReadonlyMap<string, readonly string[]>;
+
+async function readTables(): Promise<Tables> {
+  const tables = new Map<string, string[]>();
+  const rows = await read(
+    `SELECT t.name AS [Table], c.name AS [Column] FROM sqlite_master t JOIN pragma_table_info(t.name) c
+    WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite%' AND c.type NOT IN ('INTEGER', 'BOOLEAN')`,
+  );
+  for (const { Table, Column } of rows) tables.set(Table, [...(tables.get(Table) ?? []), Column]);
+  return tables;
+}
+
+async function isIn(table: string, { folder }: Note, tables: Tables): Promise<boolean> {
+  return tables.has(table) && (await read(`SELECT 1 FROM [${table}] WHERE [Id] = ${text(folder)}`)).length > 0;
+}
+
+/** How a column may write the path of a file below the downloads; where these lie changes. */
+function writtenPaths({ folder, file }: Note): string[] {
+  if (!file) return [folder];
+  const paths = [`${folder}/${file}`, `${folder}/${encodeURI(file)}`];
+  return [...new Set([...paths, ...paths.map(encodeURIComponent)])];
+}
+
+/** Answers the notes of files that no text names. Where one was found last is looked at first. */
+async function findUnnamed(notes: readonly Note[], tables: Tables): Promise<Set<Note>> {
+  const unnamed = new Set(notes);
+  const search = async (sqls: readonly string[]) => {
+    const found = (await runSqls(sqls, settings)).flatMap(rowsOf);
+    const isFound = new Map(found.map(({ Note, Place }) => [Note, Place]));
+    for (const note of unnamed) if (isFound.has(note.id)) unnamed.delete(note);
+    return isFound;
+  };
+  const known = notes.filter(({ value }) => tables.has(value.split("/")[0] ?? ""));
+  await search(
+    known.map((note) => {
+      const [table = "", row] = note.value.split("/");
+      return namingSql([note], table, tables, `t.rowid = ${Number(row)}`);
+    }),
+  );
+  for (const table of tables.keys()) {
+    if (unnamed.size === 0) break;
+    const found = await search([namingSql([...unnamed], table, tables)]);
+    const keeping = ([id, place]: [string, string]) =>
+      `UPDATE [SysMobileData] SET [Value] = ${text(place)} WHERE [Id] = ${text(id)}`;
+    await runSqls(Array.from(found, keeping), settings);
+  }
+  return unnamed;
+}
+
+/** The query of the notes whose files a table names, each with the place of a row. Our own notes don't count. */
+function namingSql(notes: readonly Note[], table: string, tables: Tables, condition = "1"): string {
+  const names = notes.flatMap((note) => writtenPaths(note).map((path) => `(${text(note.id)}, ${text(path)})`));
+  const isNamed = tables.get(table)?.map((column) => `instr(t.[${column}], n.column2)`);
+  const isNote = table === "SysMobileData" ? `t.[Key] LIKE '${start}%'` : "0";
+  return `SELECT n.column1 AS [Note], '${table}/' || min(t.rowid) AS [Place] FROM [${table}] t
+    JOIN (VALUES ${names.join(", ")}) n ON ${isNamed?.join(" OR ")}
+    WHERE ${condition} AND NOT ${isNote} GROUP BY n.column1`;
+}
+
+async function removeFile({ id, kind, folder, file }: Note): Promise<void> {
+  const sqls = [`DELETE FROM [SysMobileData] WHERE [Id] = ${text(id)}`];
+  if (file) {
+    const name = getDownloadPath(folder, file);
+    if (await File.exists({ name })) await promised<void>((answers) => File.remove({ name, ...answers }));
+  } else {
+    await promised<void>((answers) => Directory.remove({ name: getDownloadPath(folder), ...answers })).catch(
+      (error) => {
+        if (!(error instanceof DirectoryNotFoundException)) throw error;
+      },
+    );
+    if (kind === "erased") sqls.push(`DELETE FROM [SysMobileFileCache] WHERE [Id] = ${text(folder)}`);
+  }
+  await runSqls(sqls, settings);
+}
+
+export const leftFiles = singleton(LeftFiles, "Quovane.core.LeftFiles");

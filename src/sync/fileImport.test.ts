@@ -228,7 +228,7 @@ test("what nobody needs of the files goes with the next start, and all else stay
   expect(await start()).toEqual([...kept, ...left].sort());
   rmSync(damaged);
   const waits = `INSERT INTO [SysMobileLog] ([Id], [RecordId]) VALUES ('1', '${id(302)}')`;
-  expect(await start(waits)).toEqual([...kept, `${id(302)}/ab.tar.gz`].sort());
+  expect(await start(waits)).toEqual([...kept, ...left.slice(1)].sort());
   expect(await start("DELETE FROM [SysMobileLog]")).toEqual(kept.sort());
   expect(await start("DELETE FROM [Own]")).toEqual(kept.filter((name) => !name.startsWith(saved)));
 });

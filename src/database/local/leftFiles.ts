@@ -73,7 +73,9 @@ class LeftFiles extends Base {
       const notes = (await read(`SELECT * FROM [SysMobileData] WHERE [Key] LIKE '${start}%'`)).map(toNote);
       if (notes.length === 0 || (await isAnythingGoingOn())) return [];
       const waiting = new Set((await read("SELECT [RecordId] FROM [SysMobileLog]")).map(({ RecordId }) => RecordId));
-      const settled = notes.filter(({ folder }) => !waiting.has(folder));
+      // A photo doesn't say whose it is, or was.
+      const isSettled = ({ kind, folder }: Note) => (kind === "photo" ? waiting.size === 0 : !waiting.has(folder));
+      const settled = notes.filter((note) => /^[\w-]+$/.test(note.folder) && isSettled(note));
       const tables = await readTables();
       const unnamed = await findUnnamed(
         settled.filter(({ kind }) => kind !== "erased"),

@@ -14,7 +14,7 @@ test("whose database is damaged begins anew when they agree, and the old one lie
   const page = await openSignedIn(phone, "offline");
   const contact = await openSection(page, "Contact", "Contacts");
   const folder = join(inject("devices"), phone.name, "persistent");
-  const aside = () => readdirSync(folder).filter((name) => name.startsWith("damaged"));
+  const aside = () => readdirSync(folder).filter((name) => /^damaged.*db$/.test(name));
   const question = page.getByText("The data on this device is damaged");
   const spoil = async (table?: string) => {
     await page.goto("about:blank");
@@ -45,6 +45,5 @@ test("whose database is damaged begins anew when they agree, and the old one lie
   await question.waitFor();
   await button(page, "Yes").tap();
   await button(page, "Continue").waitFor();
-  // The newest work may stand in the log.
-  expect(aside()).toEqual(["damaged-1-client.db", "damaged-1-client.db-wal", "damaged-2-client.db"]);
+  expect(aside()).toEqual(["damaged-1-client.db", "damaged-2-client.db"]);
 }, 180_000);

@@ -1,4 +1,3 @@
-import { DirectoryNotFoundException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { genGuid } from "#core/values/guid";
 import { ColumnTypes } from "#core/vocabulary/enums";
@@ -21,7 +20,10 @@ interface Note {
   /** Below the downloads; of a record, its identifier. */
   readonly folder: string;
   readonly file: string;
-  /** Of a photo or a former file, where it was named last: a table and a row. Of an erased record, its model. */
+  /**
+   * Of a photo or a former file, where it was named last: a table and a row. Of an erased record, its model, and the record with
+   * which it goes, if there is one.
+   */
   readonly value: string;
 }
 
@@ -55,8 +57,14 @@ class LeftFiles extends Base {
   async noteErased(records: ReadonlyMap<unknown, string>): Promise<void> {
     for (const modelName of new Set(records.values())) {
       const ids = [...records].filter(([, name]) => name === modelName).map(([id]) => convertId(id));
-      await this.noteCached(`[Id], '${start}erased/' || [Id], ${text(modelName)}`, `[Id] IN (${ids.join(", ")})`);
+      await this.noteErasedOf(modelName, ids.join(", "));
     }
+  }
+
+  /** The same for a list or a query of identifiers. With `owner` they go as soon as the server has erased that record. */
+  async noteErasedOf(modelName: string, ids: string, owner: unknown = ""): Promise<void> {
+    const value = text(`${modelName}/${String(owner).toLowerCase()}`);
+    await this.noteCached(`[Id], '${start}erased/' || [Id], ${value}`, `[Id] IN (${ids})`);
   }
 
   /** A file of which no note can be made only stays. */
@@ -74,17 +82,18 @@ class LeftFiles extends Base {
       if (notes.length === 0 || (await isAnythingGoingOn())) return [];
       const waiting = new Set((await read("SELECT [RecordId] FROM [SysMobileLog]")).map(({ RecordId }) => RecordId));
       // A photo doesn't say whose it is, or was.
-      const isSettled = ({ kind, folder }: Note) => (kind === "photo" ? waiting.size === 0 : !waiting.has(folder));
+      const isSettled = ({ kind, folder, value }: Note) =>
+        kind === "photo" ? waiting.size === 0 : !waiting.has(folder) && !waiting.has(value.split("/")[1]);
       const settled = notes.filter((note) => /^[\w-]+$/.test(note.folder) && isSettled(note));
       const tables = await readTables();
-      const unnamed = await findUnnamed(
-        settled.filter(({ kind }) => kind !== "erased"),
-        tables,
-      );
-      for (const note of settled) {
-        const isOver = note.kind === "erased" ? !(await isIn(note.value, note, tables)) : unnamed.has(note);
-        const isReplaced = note.kind !== "former" || (await isIn("SysMobileFileCache", note, tables));
-        if (isOver && isReplaced) await removeFile(note).catch((error) => logger.error(error));
+      for (const note of settled.filter(({ kind }) => kind === "erased")) {
+        // What was to be erased may have come back, or never gone.
+        if (await isIn(note.value.split("/")[0] ?? "", note, tables)) await runSqls(forgettingSqls(note), settings);
+        else await removeFile(note);
+      }
+      const others = settled.filter(({ kind }) => kind !== "erased");
+      for (const note of await findUnnamed(others, tables)) {
+        if (note.kind === "photo" || (await isIn("SysMobileFileCache", note, tables))) await removeFile(note);
       }
       return [];
     });
@@ -164,20 +173,24 @@ function namingSql(notes: readonly Note[], table: string, tables: Tables, condit
     WHERE ${condition} AND NOT ${isNote} GROUP BY n.column1`;
 }
 
-async function removeFile({ id, kind, folder, file }: Note): Promise<void> {
-  const sqls = [`DELETE FROM [SysMobileData] WHERE [Id] = ${text(id)}`];
-  if (file) {
-    const name = getDownloadPath(folder, file);
-    if (await File.exists({ name })) await promised<void>((answers) => File.remove({ name, ...answers }));
-  } else {
-    await promised<void>((answers) => Directory.remove({ name: getDownloadPath(folder), ...answers })).catch(
-      (error) => {
-        if (!(error instanceof DirectoryNotFoundException)) throw error;
-      },
-    );
-    if (kind === "erased") sqls.push(`DELETE FROM [SysMobileFileCache] WHERE [Id] = ${text(folder)}`);
+const forgettingSqls = ({ id }: Note) => [`DELETE FROM [SysMobileData] WHERE [Id] = ${text(id)}`];
+
+/** What can't be removed is tried again with the next start. */
+async function removeFile(note: Note): Promise<void> {
+  const { kind, folder, file } = note;
+  try {
+    if (file) await removeIfThere(File, getDownloadPath(folder, file));
+    else await removeIfThere(Directory, getDownloadPath(folder));
+    const row = `DELETE FROM [SysMobileFileCache] WHERE [Id] = ${text(folder)}`;
+    await runSqls([...forgettingSqls(note), ...(kind === "erased" ? [row] : [])], settings);
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    logger.error(error);
   }
-  await runSqls(sqls, settings);
+}
+
+async function removeIfThere(kind: typeof File | typeof Directory, name: string): Promise<void> {
+  if (await kind.exists({ name })) await promised<void>((answers) => kind.remove({ name, ...answers }));
 }
 
 export const leftFiles = singleton(LeftFiles, "Quovane.core.LeftFiles");

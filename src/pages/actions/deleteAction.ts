@@ -12,6 +12,7 @@ import type { DataOperation } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { getOperationConfigByOperation } from "#data/utilities/recordUtils";
 import { router } from "#device/router/router";
+import { noteFilesOfDetails } from "#sync/erasedFiles";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { PageHistoryItem } from "../navigation/pageHistoryItem";
@@ -42,13 +43,13 @@ export class ActionDelete extends options(ActionBase, {
   override execute(record: BaseModel, actionData?: object | null): void {
     super.execute(record, actionData);
     askUser({ message: text("Sys.MessageBox.Confirmation.ToDeleteRecord"), isLoss: true }, (isSure) => {
-      if (isSure) this.erase(record, actionData ?? {});
+      if (isSure) void this.erase(record, actionData ?? {});
       else this.executionEnd(false);
     });
   }
 
   /** With optimistic editing the record counts as gone as soon as the request is sent. */
-  private erase(record: BaseModel, data: DeleteData): void {
+  private async erase(record: BaseModel, data: DeleteData): Promise<void> {
     const { cancellationId = null, isCancelable, asyncQueueId, proxyType, proxy } = data;
     const queryConfig = QueryConfig.create({ modelName: record.modelName, isBatch: true, ...data.queryConfig });
     if (proxyType) record.setProxyType(proxyType);
@@ -67,6 +68,7 @@ export class ActionDelete extends options(ActionBase, {
       if (this.autoNavigation) leave(record.getPrimaryColumnValue(), page, data.pageType, operation);
     };
     busyMask.show();
+    await noteFilesOfDetails(record);
     record.erase({
       queryConfig,
       ...(asyncQueueId && { asyncQueueId }),

@@ -42,7 +42,10 @@ class LeftFiles extends Base {
   notePhoto({ folder, ...answers }: Answers & { folder: string }): void {
     answer(answers, async () => {
       const key = `${start}photo/${folder.slice(folder.lastIndexOf("/") + 1)}`;
-      await runSql(`INSERT INTO [SysMobileData] ([Id], [Key], [Value]) VALUES ('${genGuid()}', ${text(key)}, '')`);
+      await runSql(
+        `INSERT INTO [SysMobileData] ([Id], [Key], [Value]) VALUES ('${genGuid()}', ${text(key)}, '')`,
+        settings,
+      );
       return [];
     });
   }

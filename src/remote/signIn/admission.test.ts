@@ -52,6 +52,11 @@ test("another user takes the device over only with leave to drop what waits ther
   expect(await type("ben", "no")).toEqual(["asked", "cancelled"]);
   expect(await stored()).toEqual({ ...before, waiting: 1 });
   expect(existsSync(file)).toBe(true);
+  const failure = { message: "database is locked" };
+  client.device.answer("QVDBEnginePlugin", "executeBatchChange", { failure, times: 1 });
+  expect(await type("ben")).toEqual(["asked", "SqlException"]);
+  const isSignedIn = ({ AuthService }: any) => new Promise((success) => AuthService.getIsAuthorized({ success }));
+  expect([await stored(), await client.call(isSignedIn)]).toEqual([{ ...before, waiting: 1 }, false]);
 
   expect(await type("ben")).toEqual(["asked", "LoginPage.html#autosync", "cancelled"]);
   expect(await stored()).toEqual({ ...before, Login: "ben", LastSyncDate: null, contacts: 0, waiting: 0 });

@@ -39,14 +39,14 @@ export function admit({ provider, signIn, login = null, keep, isHeld }: SignIn):
       // Nobody else can have left anything where nobody was.
       user = (await hasFormerUser()) ? { userId: await askUserId(), login } : null;
       isAnother = user !== null && (await takesPlace(user));
+      if (user && isAnother) {
+        requestManager.abortRequests();
+        await promised<void>((answers) => syncService.stopSync(answers)).catch(() => {});
+        await dropWorkOfOthers(user);
+      }
     } catch (error) {
       await endSession(provider);
       throw error;
-    }
-    if (user && isAnother) {
-      requestManager.abortRequests();
-      await promised<void>((answers) => syncService.stopSync(answers)).catch(() => {});
-      await dropWorkOfOthers(user);
     }
     await keep?.();
     if (user && !isAnother) await recallUser(user);

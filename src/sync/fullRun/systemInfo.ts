@@ -71,11 +71,15 @@ async function learnUser(sync: FullRun, user: SystemInfo["UserInfo"]): Promise<v
 /** Nothing of somebody else's changes is sent: they go, or the run ends with the session. */
 async function admit({ run }: FullRun, user: User): Promise<void> {
   if (await isKnownUser(user)) return;
-  if (!(await isAnotherUser(user))) await recallUser(user);
-  else if (await mayDropWork()) await dropWorkOfOthers(user);
-  else {
-    await promised<void>((answers) => loginManager.logout(answers)).catch(() => {});
-    run.stop();
-    endSilently();
+  if (!(await isAnotherUser(user))) return recallUser(user);
+  const endSession = () => promised<void>((answers) => loginManager.logout(answers)).catch(() => {});
+  if (await mayDropWork()) {
+    return dropWorkOfOthers(user).catch(async (error) => {
+      await endSession();
+      throw error;
+    });
   }
+  await endSession();
+  run.stop();
+  endSilently();
 }

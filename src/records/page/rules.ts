@@ -9,16 +9,13 @@ import { ActivationRule } from "#sdk/rules/activationRule";
 import type { BaseRule } from "#sdk/rules/baseRule";
 import type { FieldChange } from "#sdk/rules/page";
 import { BusinessRulesManager, type RulesRequest } from "#sdk/rules/rulesManager";
-import { type BusinessRuleEvent, BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
+import { type BusinessRuleEvent, BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import type { BusinessRule } from "#structure/pageSettings";
 import { promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { Associations } from "#toolkit/records/associations";
 import type { BaseRecordPage } from "./baseRecordPage";
 import { changeShownField } from "./fieldChanges";
-
-/** Of these rules a field is to blame, which the user has to see. */
-const blaming: readonly unknown[] = [RuleTypes.Requirement, RuleTypes.RegExp, RuleTypes.Custom];
 
 /** The rules that were configured when a manager took those of its page, or has heard of since. */
 const known = new WeakMap<BusinessRulesManager, Set<BusinessRule>>();
@@ -121,7 +118,7 @@ export class RecordRules extends Base {
 
   onBusinessRuleExecuted(this: BaseRecordPage, record: BaseModel, rule: BaseRule, result: unknown): void {
     const [column] = rule.triggeredByColumns;
-    if (result !== false || !column || !blaming.includes(rule.ruleType)) return;
+    if (result !== false || !column || !rule.blamesField) return;
     const field = this.getFieldByColumnName(column, record);
     if (!field) return;
     this.getColumnSetByColumnName(column, record)?.setConfig({ isCollapsed: false });

@@ -26,6 +26,8 @@ export class BaseRule extends options(Base, {
 }) {
   readonly id = ++count;
   executorType = "Quovane.RuleExecutorBase";
+  /** Whether a field is to blame where the rule isn't met: the user has to see it. */
+  blamesField = false;
   /** That of the latest run. */
   executor: RuleExecutorBase | null = null;
   record: BaseModel | null = null;

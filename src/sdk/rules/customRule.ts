@@ -24,6 +24,7 @@ export class CustomRule extends options(BaseRule, {
   executeFn: null as RuleFunction | null,
 }) {
   override executorType = "Quovane.CustomRuleExecutor";
+  override blamesField = true;
 
   override getRequiredColumns(): string[] {
     return this.triggeredByColumns;

@@ -19,6 +19,7 @@ export class RegExpRule extends options(BaseRule, {
   regExp: /^$/,
 }) {
   override executorType = "Quovane.RegExpRuleExecutor";
+  override blamesField = true;
 
   override getRequiredColumns(): string[] {
     return this.triggeredByColumns;

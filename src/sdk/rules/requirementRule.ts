@@ -18,6 +18,7 @@ export class RequirementRule extends options(BaseRule, {
   requireType: RequirementTypes.Simple as RequirementType,
 }) {
   override executorType = "Quovane.RequirementRuleExecutor";
+  override blamesField = true;
 
   override getRequiredColumns(): string[] {
     return this.triggeredByColumns;

@@ -2,9 +2,10 @@ import { checkDbSystemError } from "#core/failures/create";
 import { ItemNotFoundException, ServerException } from "#core/failures/exceptions";
 import type { ServiceResponse } from "#core/responses/serviceUtils";
 import { text } from "#core/texts/texts";
-import { DBSystemError, QueryType, ResponseStatusCodes } from "#core/vocabulary/enums";
+import { DBSystemError, QueryType } from "#core/vocabulary/enums";
 import { type BaseQuery, BatchQuery, SelectQuery, UpdateQuery } from "#data/dataService/queries";
 import type { BaseModel } from "#data/models/baseModel";
+import { isAnswerLost } from "#remote/requests/lostAnswers";
 import { executeQuery } from "./execution";
 import { countIn, type SelectResult } from "./queryAnswers";
 import type { QueryBuilder } from "./queryBuilder";
@@ -24,17 +25,13 @@ type NewRecord = Required<RecordQuery>;
 /** New records that may have arrived though nobody heard of it, by the record with which they were written. */
 const unanswered = new WeakMap<BaseModel, readonly NewRecord[]>();
 
-const { ConnectionFailure, Timeout } = ResponseStatusCodes;
-/** After these the server may have done what it was asked, though it didn't say so. */
-const lostAnswers: readonly unknown[] = [ConnectionFailure, -1, Timeout, 502, 504];
-
 const responseOf = (error: unknown) =>
   error instanceof ServerException ? (error.response as ServiceResponse | null) : null;
 
 /** Whether the server says that it didn't do what it was asked. */
 function isRefusal(error: unknown): boolean {
   const response = responseOf(error);
-  return response !== null && !lostAnswers.includes(response.statusCode ?? response.status);
+  return response !== null && !isAnswerLost(response.statusCode ?? response.status);
 }
 
 function isThere(error: unknown): boolean {

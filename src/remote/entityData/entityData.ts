@@ -16,6 +16,7 @@ import { CookieName, WebRequestTimeouts } from "#core/vocabulary/enums";
 import { SysLogManager } from "#database/usage/sysLogManager";
 import { cookie } from "#device/facades/signInServices";
 import { type DownloadConfig, fileTransfer, type UploadConfig } from "#device/transfer/fileTransfer";
+import { isAnswerLost } from "#remote/requests/lostAnswers";
 import type { SendingConfig } from "#remote/requests/requestItem";
 import { requestManager } from "#remote/requests/requestManager";
 import { answer, run, setCallback } from "#toolkit/answer";
@@ -44,9 +45,6 @@ export interface EntityRequestConfig extends SendingConfig {
 type Queued = Pick<SendingConfig, "isCancelable" | "cancellationId"> & { suppressRequestEvents?: boolean | undefined };
 export type FileDownload = DownloadConfig & Queued;
 export type FileUpload = UploadConfig & Queued;
-
-/** After these the server may have done what it was asked, though it didn't say so. */
-const lostAnswers: readonly unknown[] = [0, -1, 408, 502, 504];
 
 /** Asks the server for records and files, and has it change them. Each call is an object of this class. */
 @published("Quovane.service.EntityData", { also: ["Quovane.EntityDataService"] })
@@ -118,7 +116,7 @@ export class EntityData extends Base {
     } catch (error) {
       if (error instanceof Exception) throw error;
       const response = error as ServiceResponse & { statusText?: string };
-      if (!lostAnswers.includes(response.status)) delivery?.answer();
+      if (!isAnswerLost(response.status)) delivery?.answer();
       this.logDuration(`${info}: ${response.status}: ${response.statusText}`);
       throw this.createExceptionFromResponse(response);
     }

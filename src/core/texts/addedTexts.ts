@@ -10,8 +10,11 @@ import russian from "../../../resources/texts/ru-RU.added.json";
 import ukrainian from "../../../resources/texts/uk-UA.added.json";
 import vietnamese from "../../../resources/texts/vi-VN.added.json";
 
-/** The texts that don't belong to the fixed tables of the cultures, English ones where a culture has none. */
-const tables: Readonly<Record<string, Partial<typeof english>>> = {
+/**
+ * The texts that don't belong to the fixed tables of the cultures; a culture without a table gets the English ones. Where one
+ * lacks a text, the compiler names its language.
+ */
+const tables: Readonly<Record<string, typeof english>> = {
   "cs-CZ": czech,
   "de-DE": german,
   "es-ES": spanish,

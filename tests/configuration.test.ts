@@ -9,8 +9,12 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { features } from "#structure/features";
 import { promised } from "#toolkit/answer";
 import { company } from "../dev/server/company";
+import { idOf } from "../dev/server/company/data/chance";
+import { colleagues } from "../dev/server/company/data/office";
+import { communicationType } from "../dev/server/company/ids";
 import { Caller } from "../dev/server/tests/client";
 import { connectServer, defineServerModels } from "./businessServer";
+import { SynchronizingClient } from "./synchronizingClient";
 import "#remote/entityData/odataProxy";
 
 vi.spyOn(logger, "warn").mockImplementation(() => {});
@@ -56,3 +60,38 @@ test("the company's packages select the same records to import in both forms of 
   ];
   expect(found).toEqual(names);
 });
+
+test("what a colleague hands over comes with all that belongs to it, and takes it along again", async () => {
+  const client = await SynchronizingClient.start(company);
+  const withoutFiles = ["SysImage", "ContactFile"].map((Name) => {
+    return { Name, SyncColumns: [{ Name: "Data", ImportBinaryData: false }] };
+  });
+  client.controls.structure({ manifest: [{ SyncOptions: { ModelDataImportConfig: withoutFiles } }] });
+  const rows = {
+    SysImage: { Name: "Hugo.png" },
+    Contact: { Name: "Hugo", Photo: idOf("SysImage") },
+    Deal: { Name: "Lamps for Hugo", Contact: idOf("Contact") },
+    ContactCommunication: {
+      ...{ Contact: idOf("Contact"), CommunicationType: communicationType.otherPhone, Number: "112" },
+    },
+    DealProduct: { Deal: idOf("Deal"), Product: idOf("product without anything") },
+  };
+  const names = Object.keys(rows);
+  for (const [model, values] of Object.entries(rows)) client.controls.row({ model, id: idOf(model), values });
+  /** What the phone has of them after a synchronization. */
+  const synchronizeAs = async (Owner: string) => {
+    for (const model of ["Contact", "Deal"]) client.controls.row({ model, id: idOf(model), values: { Owner } });
+    expect(await client.synchronize()).toMatchObject({ end: "success", result: false });
+    const present = await Promise.all(names.map((model) => client.call(isHere, model, idOf(model))));
+    return names.filter((_, index) => present[index]);
+  };
+  expect(await synchronizeAs(colleagues.claire.id)).toEqual([]);
+  expect(await synchronizeAs(colleagues.ann.id)).toEqual(names);
+  expect(await synchronizeAs(colleagues.claire.id)).toEqual([]);
+  await client.close();
+});
+
+async function isHere({ DataUtils }: any, modelName: string, value: string): Promise<boolean> {
+  const filters = { property: "Id", value };
+  return (await DataUtils.load({ modelName, columns: ["Id"], filters, proxy: "qvsql" })).length > 0;
+}

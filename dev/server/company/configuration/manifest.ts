@@ -18,13 +18,20 @@ const ourselves = (property: string) => ({
   valueIsMacros: true,
 });
 
-/** A row of another model that the user looks after shows this one. */
-const shownBy = (modelName: string, assocProperty: string) => ({
-  operation: "Quovane.FilterOperations.Any",
-  modelName,
-  assocProperty,
-  ...own,
-});
+/** Any of these conditions brings an account or a contact to the phone. */
+const present = { Account: [own, free, ourselves("Id")], Contact: [own, free, ourselves("Account")] };
+
+/** What belongs to a contact comes and goes with it. */
+const ofPresentContact = anyOf(
+  ...present.Contact.map((condition) => ({ ...condition, property: `Contact.${condition.property}` })),
+);
+
+/** A record on the phone shows this one. */
+const shownBy = (modelName: keyof typeof present, assocProperty: string) =>
+  present[modelName].map((condition) => ({
+    ...{ operation: "Quovane.FilterOperations.Any", modelName, assocProperty },
+    ...condition,
+  }));
 
 const column = (columnPath: string) => ({ expressionType: 0, columnPath });
 
@@ -99,22 +106,26 @@ const standard = {
       "Industry",
       "Country",
       "City",
-      { Name: "Account", Position: 1, SyncFilter: anyOf(own, free, ourselves("Id")) },
+      // Rows that come by their owner change hands: phones compare all of them, not only those that were changed.
+      { Name: "Account", Position: 1, SyncFilter: anyOf(...present.Account), IsAdministratedByRights: true },
       {
         Name: "Contact",
         Position: 2,
-        SyncFilter: anyOf(own, free, ourselves("Account")),
+        SyncFilter: anyOf(...present.Contact),
+        IsAdministratedByRights: true,
         SyncColumns: ["Name", "Account", "JobTitle", "MobilePhone", "Phone", "Email", "Photo", "Owner", "ModifiedBy"],
       },
       {
         Name: "ContactCommunication",
         Position: 3,
-        SyncFilter: { ...own, property: "Contact.Owner" },
+        SyncFilter: ofPresentContact,
         SyncByParentObjectWithRights: "Contact",
+        IsAdministratedByRights: true,
       },
       {
         Name: "Activity",
         Position: 4,
+        IsAdministratedByRights: true,
         // What is long past stays in the office, and so does what others do.
         SyncFilter: [
           "function (config) {",
@@ -134,13 +145,15 @@ const standard = {
       {
         Name: "ContactFile",
         Position: 8,
-        SyncFilter: { ...own, property: "Contact.Owner" },
+        SyncFilter: ofPresentContact,
+        IsAdministratedByRights: true,
         SyncColumns: ["Name", "Contact", { Name: "Data", ImportBinaryData: true }],
       },
       {
         Name: "SysImage",
         Position: 9,
-        SyncFilter: anyOf(shownBy("Contact", "Photo"), shownBy("Account", "Logo")),
+        SyncFilter: anyOf(...shownBy("Contact", "Photo"), ...shownBy("Account", "Logo")),
+        IsAdministratedByRights: true,
         SyncColumns: ["Name", { Name: "Data", ImportBinaryData: true, UseRecordIdAsFileName: true }],
       },
     ],
@@ -194,9 +207,10 @@ const sales = {
         Position: 6,
         SyncFilter: { ...own, property: "Deal.Owner" },
         SyncByParentObjectWithRights: "Deal",
+        IsAdministratedByRights: true,
         ExpandLookups: true,
       },
-      { Name: "SalesTarget", Position: 7, SyncFilter: own },
+      { Name: "SalesTarget", Position: 7, SyncFilter: own, IsAdministratedByRights: true },
       { Name: "Contact", SyncColumns: ["BirthDate", "Notes", "Country", "City", "PostalCode", "Address", "Confirmed"] },
     ],
   },

@@ -40,11 +40,13 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
     );
   };
 
-  /** A record on a plain page, with its rules. */
-  async function show(modelName: string, name: string | null) {
+  /** A record on a plain page, with its rules; a new one with the values that it is given. */
+  async function show(modelName: string, name: string | null, values = {}) {
     const [page, manager] = [new PlainPage(), BusinessRulesManager.create()];
     const columns = applicationConfig.getModelConfig(modelName).businessRulesModelColumns;
-    const record = name ? await find(modelName, name, columns) : (client.models[modelName]?.create() as BaseModel);
+    const record = name
+      ? await find(modelName, name, columns)
+      : (client.models[modelName]?.create(values) as BaseModel);
     manager.add(record.self, behaviour.getBusinessRules(modelName));
     record.on("columnpropertychanged", page.recordColumnPropertyChange, page);
     const run = (event: BusinessRuleEvent, columnName: string | null = null) =>
@@ -85,6 +87,17 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
     const start = new Date(2026, 3, 1, 10, 30);
     await choose("StartDate", start);
     expect(record.get("DueDate")).toEqual(start);
+  });
+
+  test("a deal takes a product at its price, also one that was chosen before, and the user may know better", async () => {
+    const [Lamp, Desk] = [76, 120.5].map((Price) => client.models.Product?.create({ Price }));
+    const { record, choose } = await show("DealProduct", null, { Product: Lamp, Quantity: 2 });
+    const read = () => [record.get("Price"), record.get("Amount")];
+    expect(read()).toEqual([76, 152]);
+    await choose("Price", 70);
+    expect(read()).toEqual([70, 140]);
+    await choose("Product", Desk);
+    expect(read()).toEqual([120.5, 241]);
   });
 
   test("the people and deals of an activity are those of its account", async () => {

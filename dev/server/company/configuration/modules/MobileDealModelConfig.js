@@ -117,13 +117,16 @@ Quovane.sdk.Model.addBusinessRule("Deal", {
     callbacks.success.call(callbacks.scope);
   },
 });
+// Whoever comes from a product has chosen it already.
 Quovane.sdk.Model.addBusinessRule("DealProduct", {
   name: "PriceOfProduct",
   ruleType: Quovane.RuleTypes.Custom,
   triggeredByColumns: ["Product"],
-  executeFn: (record, _rule, _columnName, _customData, callbacks) => {
+  events: [Quovane.BusinessRuleEvents.Load, Quovane.BusinessRuleEvents.ValueChanged],
+  executeFn: (record, _rule, _columnName, _customData, callbacks, event) => {
     const price = record.get("Product")?.get("Price");
-    if (typeof price === "number") record.set("Price", price, {});
+    const isChosen = event === Quovane.BusinessRuleEvents.ValueChanged || (record.phantom && !record.get("Price"));
+    if (typeof price === "number" && isChosen) record.set("Price", price, {});
     callbacks.success.call(callbacks.scope);
   },
 });

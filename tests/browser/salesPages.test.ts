@@ -3,7 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import { Phone } from "./phone";
 import { openSignedIn } from "./signedIn";
 import { drag } from "./touch";
-import { choose, control, rest } from "./user";
+import { button, choose, control, rest } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -26,9 +26,14 @@ test.each([
   async ({ size, mode }) => {
     phone = new Phone({ size });
     const page = await openSignedIn(phone, mode);
-    if (mode === "offline") await control(page, "unavailable", { on: true });
+    await control(page, "unavailable", { on: mode !== "hybrid" });
 
     await choose(page, "SalesDashboard");
+    if (mode === "online") {
+      await button(page, "Try again").waitFor();
+      await control(page, "unavailable", { on: false });
+      await button(page, "Try again").tap();
+    }
     const [qualification = 0, ...others] = await readStages(page);
     const [target, forecast] = [
       await read(page, "Target reached in 12 months, %"),

@@ -3,8 +3,8 @@
 // The pages need a screen.
 if (Quovane.controller?.BasePage) {
   Quovane.define("Quovane.configuration.AccountMapView", {
-    extend: "Quovane.view.BasePage",
-    options: { id: "AccountMap", layout: "fit", navigationPanel: { menuButton: true } },
+    extend: "Quovane.configuration.OverviewView",
+    options: { id: "AccountMap" },
     initialize() {
       this.callBase();
       this.getNavigationPanel().addButton({
@@ -33,12 +33,12 @@ if (Quovane.controller?.BasePage) {
             Quovane.util.openPreviewPage("Account", { recordId: account.getId() }),
         },
         listeners: {
-          providerinitialized: () => this.explain(null),
+          providerinitialized: () => this.explain("map", null),
           providererror: (/** @type {any} */ _map, /** @type {any} */ exception) =>
-            this.explain(exception.getMessage(), true),
+            this.explain("map", exception.getMessage(), true),
         },
       });
-      this.explain(LocalizableStrings["Sys.DefaultMask.LoadingText"]);
+      this.explain("map", LocalizableStrings["Sys.DefaultMask.LoadingText"]);
       return this.map;
     },
     writeAddress(account) {
@@ -48,39 +48,23 @@ if (Quovane.controller?.BasePage) {
     /** Has the map's service loaded, which may take its time. */
     startMap() {
       if (!this.map) return;
-      this.explain(LocalizableStrings["Sys.DefaultMask.LoadingText"]);
+      this.explain("map", LocalizableStrings["Sys.DefaultMask.LoadingText"]);
       this.map.getProvider().initializeMap();
-    },
-    /** Says why there is no map yet. */
-    explain(message, canRetry) {
-      this.remove(this.reason);
-      const retry = {
-        ...{ xtype: "button", cls: "x-button-secondary" },
-        text: LocalizableStrings["Sys.RetryConnectPage.RetryButton.Caption"],
-        handler: () => this.startMap(),
-      };
-      this.reason =
-        message &&
-        this.add({
-          xtype: "container",
-          ...{ centered: true, layout: { type: "vbox", align: "center" } },
-          items: [{ xtype: "label", text: message, height: 36 }, ...(canRetry ? [retry] : [])],
-        });
     },
   });
 
   Quovane.define("Quovane.configuration.AccountMapController", {
     extend: "Quovane.configuration.OverviewController",
-    options: { refs: { view: "#AccountMap" }, control: { view: { townchange: "loadData" } } },
+    options: { refs: { view: "#AccountMap" }, control: { view: { retry: "tryAgain", townchange: "loadData" } } },
     getDefaultTitle: () => LocalizableStrings["AccountMapTitle"],
     launch() {
-      Quovane.Application.on("online", "onOnline", this);
+      Quovane.Application.on("online", "tryAgain", this);
       return this.callBase();
     },
     /** Without a connection nothing new was drawn. */
-    onOnline() {
+    tryAgain() {
       this.getView()?.startMap();
-      this.loadData();
+      return this.callBase();
     },
     readRecords(answers) {
       const modelNames = ["Account", "City", "Country"];

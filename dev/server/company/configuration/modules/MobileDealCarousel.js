@@ -3,8 +3,8 @@
 // The pages need a screen.
 if (Quovane.controller?.BasePage) {
   Quovane.define("Quovane.configuration.DealCarouselView", {
-    extend: "Quovane.view.BasePage",
-    options: { id: "DealCarousel", layout: "fit", navigationPanel: { menuButton: true } },
+    extend: "Quovane.configuration.OverviewView",
+    options: { id: "DealCarousel" },
     /** Shows deals; who was looking at one goes on doing so. */
     show(/** @type {any[]} */ deals) {
       const titles = deals.map((deal) => deal.get("Name"));

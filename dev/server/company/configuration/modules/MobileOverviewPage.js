@@ -2,8 +2,35 @@
 
 // The pages need a screen.
 if (Quovane.controller?.BasePage) {
+  Quovane.define("Quovane.configuration.OverviewView", {
+    extend: "Quovane.view.BasePage",
+    options: { layout: "fit", navigationPanel: { menuButton: true } },
+    /**
+     * Says why there is nothing to see, and offers another try where something has failed. Records, and what else a page waits
+     * for, have a reason each, which null takes back.
+     */
+    explain(/** @type {string} */ source, reason, hasFailed = false) {
+      this.reasons = { ...this.reasons, [source]: reason && { reason, hasFailed } };
+      const shown = Object.values(this.reasons).find(Boolean);
+      this.remove(this.note);
+      const text = { xtype: "label", cls: "x-list-message", text: shown?.reason };
+      const button = {
+        ...{ xtype: "button", cls: "x-list-retry x-button-secondary", handler: () => this.fire("retry") },
+        text: LocalizableStrings["Sys.RetryConnectPage.RetryButton.Caption"],
+      };
+      this.note =
+        shown &&
+        this.add({
+          xtype: "container",
+          ...{ cls: "x-form-fieldset", centered: true, width: "calc(min(100%, 480px) - 32px)" },
+          items: [text, ...(shown.hasFailed ? [button] : [])],
+        });
+    },
+  });
+
   Quovane.define("Quovane.configuration.OverviewController", {
     extend: "Quovane.controller.BasePage",
+    options: { control: { view: { retry: "tryAgain" } } },
     launch() {
       this.initializeNavigationTitle();
       this.loadData();
@@ -21,18 +48,33 @@ if (Quovane.controller?.BasePage) {
         cancellationId: this.getCancellationId("loadData"),
         success: (/** @type {any} */ read) => {
           end();
-          if (!this.isClosed()) this.showRecords(read);
+          if (this.isClosed()) return;
+          this.hasRecords = true;
+          this.getView().explain("records", null);
+          this.showRecords(read);
         },
         failure: (/** @type {any} */ exception) => {
           end();
           if (this.isClosed()) return;
-          Quovane.MessageBox.showException(exception);
-          // Once there is a connection again, nobody has to ask anew.
-          Quovane.Application.on("online", "loadData", this, { single: true });
+          // What was read before can still be seen.
+          if (this.hasRecords) Quovane.MessageBox.showException(exception);
+          this.offerRetry(exception);
         },
-        cancelled: end,
+        // Of some failures the application has told the user already.
+        cancelled: (/** @type {any} */ exception) => {
+          end();
+          if (exception && !this.isClosed()) this.offerRetry(exception);
+        },
       });
       return Promise.resolve();
+    },
+    offerRetry(exception) {
+      if (!this.hasRecords) this.getView().explain("records", exception.getMessage(), true);
+      // Once there is a connection again, nobody has to ask anew.
+      Quovane.Application.on("online", "tryAgain", this, { single: true });
+    },
+    tryAgain() {
+      return this.loadData();
     },
     /** Somebody has saved a record on another page. */
     refreshDirtyData() {

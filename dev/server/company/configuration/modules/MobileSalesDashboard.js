@@ -171,8 +171,8 @@ Quovane.define("Quovane.configuration.SalesFigures", {
 // The pages need a screen.
 if (Quovane.controller?.BasePage) {
   Quovane.define("Quovane.configuration.SalesDashboardView", {
-    extend: "Quovane.view.BasePage",
-    options: { id: "SalesDashboard", layout: "fit", navigationPanel: { menuButton: true } },
+    extend: "Quovane.configuration.OverviewView",
+    options: { id: "SalesDashboard" },
     initialize() {
       this.callBase();
       this.grid = this.add({ xtype: "qvgridlayout", scrollable: true, rowHeight: "260px" });

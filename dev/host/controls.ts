@@ -130,9 +130,12 @@ export class Controls {
     }
   }
 
-  /** With whom anybody may look around at the device's server. */
-  demoUser(): object {
-    return { UserName: "ann", Password: password };
+  /** With whom anybody may look around at the device's server, by the demo site that they choose. */
+  demoUsers(): Record<string, object> {
+    const names = { "Sys.Language.English": "ann", "Sys.Language.Russian": "anna" };
+    return Object.fromEntries(
+      Object.entries(names).map(([site, UserName]) => [site, { UserName, Password: password }]),
+    );
   }
 
   /** Makes the device as new. */

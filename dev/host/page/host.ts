@@ -4,6 +4,7 @@ import { hostObjects, readiness } from "./objects";
 import { pretend } from "./pretence";
 import { leaveNoSteps, showApplication, showBackground, showReach, showShell } from "./shell";
 import { showSignIn } from "./signInWindow";
+import { use } from "./use";
 
 /** The device's half that lives in the page: loaded before the client's own script, it carries calls to the host. */
 
@@ -97,14 +98,18 @@ document.addEventListener("DOMContentLoaded", async () => {
   // Phone and tablet belong to one company.
   const Url = new URL(isTablet ? "../phone/server/" : "server/", location.href).href;
   Object.assign(Quovane.controller.LoginPage.prototype, { defaultServerUrl: Url });
-  const answer = await fetch("controls/demoUser", { method: "POST", body: "[]" });
-  const user = (await answer.json()) as object;
+  const users = await use("demoUsers");
   for (const site of Quovane.util.Model.getClass("SysDemoSite").Store.getRange()) {
-    for (const [name, value] of Object.entries({ Url, ...user })) site.set(name, value);
+    for (const [name, value] of Object.entries({ Url, ...users[site.getId()] })) site.set(name, value);
   }
 });
 
+interface DemoSite {
+  getId(): string;
+  set(name: string, value: unknown): void;
+}
+
 interface SignInSettings {
   controller: { LoginPage: { prototype: object } };
-  util: { Model: { getClass(name: string): { Store: { getRange(): { set(name: string, value: unknown): void }[] } } } };
+  util: { Model: { getClass(name: string): { Store: { getRange(): DemoSite[] } } } };
 }

@@ -51,4 +51,5 @@ export const user = {
   ben: "6f0f2f7c-43b4-4b0b-a3ce-3a4f8ce1b0e9",
   eva: "b1d0c3f4-1c1f-4f52-ae0a-50c9f2f5b7d7",
   ivo: "0e6ad5a5-8c2f-4a39-a2b4-e9b7c64c1d21",
+  anna: "110cc343-9b46-42c8-8b8a-72694a4c116a",
 };

@@ -7,4 +7,6 @@ export const users: readonly User[] = [
   { id: user.ben, name: "ben", culture: "de-DE", refused: { Account: ["delete"] } },
   { id: user.eva, name: "eva", culture: "en-GB", hasExpiredPassword: true },
   { id: user.ivo, name: "ivo", culture: "en-GB", refused: { "*": ["read", "write", "delete"] } },
+  // Ann again, for those who look around in Russian.
+  { id: user.anna, name: "anna", culture: "ru-RU" },
 ];

@@ -66,6 +66,7 @@ const roles: Record<string, readonly Row[]> = {
   [user.ben]: [everybody, germany],
   [user.eva]: [everybody, sales],
   [user.ivo]: [everybody],
+  [user.anna]: [everybody, sales],
 };
 
 type Setting = string | number | boolean | { readonly guid: string };
@@ -114,7 +115,7 @@ export function makeSystem(days: Days, logo: string): readonly Rows[] {
     ...on(day),
   });
   const codes = Object.entries(settings(logo));
-  const people = colleagues as Readonly<Record<string, { readonly id: string }>>;
+  const people: Readonly<Record<string, { readonly id: string }>> = { ...colleagues, anna: colleagues.ann };
   return [
     [
       "SysAdminUnit",
@@ -164,6 +165,7 @@ export function makeSystem(days: Days, logo: string): readonly Rows[] {
         state("UseMobileDynamicLink", everybody.Id, 1, -60),
         // A user's own state goes before that of a role, and the newer of two roles' before the older.
         state("UseMobileQuickFilters", user.ann, 1, -90),
+        state("UseMobileQuickFilters", user.anna, 1, -90),
         state("UseMobileQuickFilters", everybody.Id, 0, -30),
         state("UseMobileOfflineAutoExport", sales.Id, 0, -20),
         state("UseMobileOfflineAutoExport", everybody.Id, 1, -80),

@@ -45,6 +45,8 @@ export interface CompanyOptions {
 export interface Configuration {
   /** The packages of the manifest, in the order of delivery. */
   readonly manifest: readonly object[];
+  /** One more package for those who have chosen a workplace, by its code. */
+  readonly workplaces?: Readonly<Record<string, object>>;
   /** Titles that manifest and modules use, by key and culture. */
   readonly titles: Readonly<Record<string, { readonly "en-GB": string } & Readonly<Record<string, string>>>>;
   /** Modules of script text by name. */

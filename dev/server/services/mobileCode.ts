@@ -30,7 +30,8 @@ export const mobileCode: readonly Route[] = [
     answer(exchange) {
       const { company, switches } = exchange.server;
       const name = exchange.query.get("functionName") ?? "";
-      const structure = new Structure(exchange.records.models, company.configuration, switches.structure);
+      const workplace = exchange.query.get("workplaceCode") ?? "";
+      const structure = new Structure(exchange.records.models, company.configuration, switches.structure, workplace);
       return Object.hasOwn(functions, name) ? functions[name]?.(exchange, structure) : undefined;
     },
   },

@@ -26,11 +26,13 @@ const models = new Models([
 ]);
 const configuration: Configuration = {
   manifest: [{ Modules: { Contact: { Title: "ContactTitle" } } }],
+  workplaces: { Outdoors: { Modules: { Visit: {} } } },
   titles: { ContactTitle: { "en-GB": 'The "contacts"', "de-DE": "Kontakte" } },
   modules: { MobileVisits: 'Quovane.sdk.Details.add("Contact", {model: "Visit"});' },
   generatedPages: { MobileVisitGridPage: { modelName: "Visit", pageType: "Grid" } },
 };
-const structure = (changes?: StructureChanges) => new Structure(models, configuration, changes);
+const structure = (changes?: StructureChanges, workplace?: string) =>
+  new Structure(models, configuration, changes, workplace);
 
 test("the contents name what is configured and what that refers to, with referenced models first", () => {
   const contents = structure().contents();
@@ -69,16 +71,18 @@ test("an item has another mark exactly when it has changed", () => {
   expect(structure({ ...unchanged, modules: { MobileVisits: null } }).module("MobileVisits")).toBeUndefined();
 });
 
-test("the manifest's script hands over the packages and the titles of a culture", () => {
-  const run = (culture: string) => {
+test("the manifest's script hands over the packages, with that of the workplace, and the titles of a culture", () => {
+  const run = (culture: string, workplace?: string) => {
     const texts: Record<string, string> = {};
     let packages: unknown;
     const Quovane = { ApplicationConfig: { load: (given: unknown) => (packages = given) } };
-    new Function("LocalizableStrings", "Quovane", structure().manifest(culture))(texts, Quovane);
+    new Function("LocalizableStrings", "Quovane", structure(unchanged, workplace).manifest(culture))(texts, Quovane);
     return { texts, packages };
   };
   expect(run("de-DE")).toEqual({ texts: { ContactTitle: "Kontakte" }, packages: configuration.manifest });
   expect(run("fr-FR").texts.ContactTitle).toBe('The "contacts"');
+  const { manifest, workplaces } = configuration;
+  expect(run("de-DE", "Outdoors").packages).toEqual([...manifest, workplaces?.Outdoors]);
 });
 
 test("models are described in the words of a culture", () => {

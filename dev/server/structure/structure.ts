@@ -28,6 +28,7 @@ export class Structure {
     private readonly models: Models,
     private readonly configuration: Configuration,
     private readonly changes: StructureChanges = unchanged,
+    private readonly workplace = "",
   ) {}
 
   /** The script that hands over the manifest. Its titles stand in no table of texts, so it brings them. */
@@ -75,7 +76,9 @@ export class Structure {
     const { manifest, without } = this.changes;
     const Models = Object.fromEntries(without.map((name) => [name, true]));
     const removal = { Remove: { Models, SyncOptions: { ModelDataImportConfig: without } } };
-    return [...this.configuration.manifest, ...manifest, ...(without.length > 0 ? [removal] : [])];
+    const { workplaces = {}, manifest: common } = this.configuration;
+    const own = Object.hasOwn(workplaces, this.workplace) ? workplaces[this.workplace] : undefined;
+    return [...common, ...(own ? [own] : []), ...manifest, ...(without.length > 0 ? [removal] : [])];
   }
 
   private get modules(): ReadonlyMap<string, string> {

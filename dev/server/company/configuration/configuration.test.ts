@@ -8,7 +8,7 @@ import english from "../../../../resources/texts/en-GB.json";
 import { defineServerModels } from "../../../../tests/businessServer";
 import { models } from "../models";
 import { configuration } from ".";
-import { manifest } from "./manifest";
+import { manifest, workplaces } from "./manifest";
 
 type Settings = Record<string, any>;
 const byName = new Map(models.map((model) => [model.name, model]));
@@ -183,7 +183,7 @@ test("the manifest names models, columns, modules and titles that there are", ()
     const columns = [assocProperty, property].filter(Boolean);
     expectKnown(`column of ${modelName}`, (path) => leads(modelName, path), columns);
   };
-  for (const part of manifest) check(part);
+  for (const part of [...manifest, ...Object.values(workplaces)]) check(part);
   expect(faults).toEqual([]);
 });
 

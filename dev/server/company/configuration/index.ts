@@ -1,5 +1,5 @@
 import type { Configuration } from "../company";
-import { manifest } from "./manifest";
+import { manifest, workplaces } from "./manifest";
 import { titles } from "./titles";
 
 const files = import.meta.glob<string>("./modules/*.js", { query: "?raw", import: "default", eager: true });
@@ -7,6 +7,7 @@ const files = import.meta.glob<string>("./modules/*.js", { query: "?raw", import
 /** How the company has set up its phones. */
 export const configuration: Configuration = {
   manifest,
+  workplaces,
   titles,
   modules: Object.fromEntries(
     Object.entries(files).map(([path, text]) => [path.replace(/^.*\/|\.js$/g, ""), text] as const),

@@ -226,5 +226,18 @@ const sales = {
   },
 };
 
+/** What each workplace has in its own way. The sales office's own is the usual one. */
+export const workplaces = {
+  FieldService: {
+    Modules: {
+      Visit: { Group: "main", Position: 3, Hidden: false },
+      Deal: { Hidden: true },
+      Product: { Hidden: true },
+    },
+    Models: { Visit: { Preview: "MobileVisitPreviewPage" } },
+    Remove: { CustomSchemas: ["MobileSalesDashboard", "MobileDealCarousel"] },
+  },
+};
+
 /** The packages in the order in which they are laid over each other. */
 export const manifest: readonly object[] = [standard, sales];

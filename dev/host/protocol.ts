@@ -17,6 +17,8 @@ export type ToPage =
   | { background: BackgroundPage | null }
   /** To the shell page: where the user is. */
   | { application: ApplicationState }
+  /** To the shell page: what another application of the phone would do now. */
+  | { errand: Errand }
   | { reload: true }
   /** The script context is to end at once. */
   | { kill: true };
@@ -28,6 +30,12 @@ export type ApplicationState = "open" | "left" | "closed";
 export interface BackgroundPage {
   caption?: string;
   message: string;
+}
+
+export interface Errand {
+  text: string;
+  /** Can be opened in the browser, too. */
+  address?: string;
 }
 
 /** Where users sign in, and what the path of the page contains that they reach then. */

@@ -76,10 +76,18 @@ test("on a desk the phone keeps its size, the browser goes back in it, and a swi
   expect((screen?.height ?? 0) / (screen?.width ?? 1)).toBeGreaterThan(1.7);
 
   const toggle = page.getByRole("switch", { name: "Connection" });
+  const place = page.getByLabel("The phone is in");
   await toggle.click();
-  await expect.poll(() => desk.control("readSettings")).toMatchObject({ connection: "none" });
+  await place.selectOption("Lyon");
+  await expect
+    .poll(() => desk.control("readSettings"))
+    .toMatchObject({ connection: "none", location: { latitude: 45.764 } });
   await page.reload();
   await expect.poll(() => toggle.getAttribute("aria-checked")).toBe("false");
+  await expect.poll(() => place.inputValue()).toBe("Lyon");
+  // Nobody has signed in, whom they could reach.
+  for (const name of ["Notify", "Open link", "Synchronize as scheduled"])
+    await expect.poll(() => button(page, name).isDisabled()).toBe(true);
   await toggle.click();
   await expect.poll(() => desk.control("readSettings")).toMatchObject({ connection: "wifi" });
   expect(await findBarriers(page)).toEqual([]);
@@ -101,7 +109,8 @@ test("what happens to a phone is done beside it: it is left, closed and called, 
   const application = page.frameLocator("[name=application]");
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await application.locator('[data-item-marker="Contact"]').waitFor();
-  const newcomer = (await desk.control<Topic[]>("topics")).find(({ isNew }) => isNew) as Topic;
+  const findNewcomer = async () => (await desk.control<Topic[]>("topics")).find(({ isNew }) => isNew) as Topic;
+  const newcomer = await findNewcomer();
   await page.getByLabel("Record").selectOption(`New: ${newcomer.name}`);
   await press("Leave");
   await page.getByText("Mobile Lumera").waitFor();
@@ -114,6 +123,13 @@ test("what happens to a phone is done beside it: it is left, closed and called, 
   await page.getByText("Asks you to call back").click();
   const name = application.getByLabel("Full name").filter({ visible: true }).first();
   await expect.poll(async () => (await name.isVisible()) && name.inputValue(), patience).toBe(newcomer.name);
+  await application.getByRole("button", { name: "Call", exact: true }).click();
+  await page.getByText("Calls +447700900801").waitFor();
+  // The next one can be chosen, too, but isn't.
+  const record = page.getByLabel("Record");
+  await record.hover();
+  await record.getByText(`New: ${(await findNewcomer()).name}`).waitFor({ state: "attached" });
+  expect(await record.inputValue()).toBe(newcomer.recordId);
   await press("Back");
   await application.locator('[data-item-marker="Contact"]').waitFor();
   expect(desk.errors).toEqual([]);

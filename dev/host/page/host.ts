@@ -2,7 +2,7 @@ import type { ToHost, ToPage } from "../protocol";
 import { drawMask } from "./mask";
 import { hostObjects, readiness } from "./objects";
 import { pretend } from "./pretence";
-import { leaveNoSteps, showApplication, showBackground, showReach, showShell } from "./shell";
+import { leaveNoSteps, showApplication, showBackground, showErrand, showReach, showShell } from "./shell";
 import { showSignIn } from "./signInWindow";
 import { use } from "./use";
 
@@ -43,6 +43,7 @@ function receive(message: ToPage): void {
   else if ("download" in message) offer(message.download);
   else if ("signIn" in message) showSignIn(message.signIn);
   else if ("application" in message) showApplication(message.application);
+  else if ("errand" in message) showErrand(message.errand);
   else if ("background" in message) showBackground(message.background);
   else if ("slot" in message) {
     const face = (globalThis as unknown as Record<string, Record<string, unknown> | undefined>)[message.service];

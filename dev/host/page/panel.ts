@@ -1,4 +1,5 @@
 import type { ApplicationState } from "../protocol";
+import type { Settings } from "../settings";
 import type { Topic } from "../topics";
 import { use } from "./use";
 
@@ -6,6 +7,7 @@ import { use } from "./use";
 export interface Screen {
   pressBack(): void;
   notify(title: string, message: string, open: () => void): void;
+  /** Hears where the user is, and of each page of the application that has come. */
   follow(hear: (state: ApplicationState) => void): void;
 }
 
@@ -27,10 +29,18 @@ function part(title: string, hint: string, ...controls: Element[]): HTMLElement 
 const row = (...content: Element[]) => make("div", { className: "row" }, ...content);
 const button = (title: string, onclick: () => unknown) => make("button", { type: "button", onclick }, title);
 
-/** A choice with its name before it. */
-function choice<Value>(title: string, options: Readonly<Record<string, Value>>, choose: (value: Value) => void) {
+/** A choice with its name before it. It begins with what is set on the phone. */
+function choice<Value>(
+  title: string,
+  options: Readonly<Record<string, Value>>,
+  isSet: (value: Value, settings: Settings) => boolean,
+  choose: (value: Value) => void,
+) {
   const select = make("select", {}, ...Object.keys(options).map((name) => make("option", {}, name)));
   select.addEventListener("change", () => choose(options[select.value] as Value));
+  use("readSettings").then((settings) => {
+    select.selectedIndex = Object.values(options).findIndex((value) => isSet(value, settings));
+  });
   return make("label", { className: "choice" }, title, select);
 }
 
@@ -79,11 +89,18 @@ function messages(screen: Screen): Element {
   const select = make("select", { ariaLabel: "Record" });
   const hint = "Either opens the record. Who is new comes to the phone when it synchronizes.";
   const read = async () => {
-    const chosen = select.selectedIndex;
-    topics = await use("topics");
-    const titles = topics.map(({ name, isNew }) => (isNew ? `New: ${name}` : name));
-    select.replaceChildren(...titles.map((title) => make("option", {}, title)));
-    select.selectedIndex = Math.max(chosen, 0);
+    const now = await use("topics");
+    // The list may be open.
+    if (JSON.stringify(now) === JSON.stringify(topics) && select.options.length > 0) return;
+    topics = now;
+    const { value } = select;
+    const options = topics.map(({ name, isNew, recordId }) =>
+      make("option", { value: recordId }, isNew ? `New: ${name}` : name),
+    );
+    select.replaceChildren(...(options.length > 0 ? options : [make("option", {}, "Nobody is signed in")]));
+    // Who was new a moment ago stays chosen.
+    if (topics.some(({ recordId }) => recordId === value)) select.value = value;
+    for (const control of [select, ...buttons]) control.disabled = topics.length === 0;
   };
   const send = async (tell: (topic: Topic) => void) => {
     const topic = topics[select.selectedIndex];
@@ -95,18 +112,11 @@ function messages(screen: Screen): Element {
     screen.notify(name, news[modelName] ?? "", () => use("push", { modelName, recordId }));
   const follow = ({ modelName, recordId }: Topic) =>
     use("link", { url: `https://hollinwren.example/${modelName}/${recordId}` });
-  const section = part(
-    "Notifications and links",
-    hint,
-    select,
-    row(
-      button("Notify", () => send(notify)),
-      button("Open link", () => send(follow)),
-    ),
-  );
+  const buttons = [button("Notify", () => send(notify)), button("Open link", () => send(follow))];
+  const section = part("Notifications and links", hint, select, row(...buttons));
   // Synchronizations change what the phone has.
-  section.addEventListener("pointerenter", read);
-  void read();
+  for (const event of ["pointerenter", "focusin"]) section.addEventListener(event, read);
+  screen.follow(read);
   return section;
 }
 
@@ -124,14 +134,28 @@ const pictures = {
   "Nothing: it is put away": "Camera cancelled.",
 };
 
-function surroundings(): Element {
+function surroundings(screen: Screen): Element {
   const run = { syncSteps: [1, 2], notificationCaption: "Synchronization" };
+  const synchronize = button("Synchronize as scheduled", () => use("task", run));
+  screen.follow(async () => {
+    synchronize.disabled = (await use("topics")).length === 0;
+  });
   return part(
     "Surroundings",
     "Scheduled synchronizations run in the background, also when the application is closed.",
-    choice("The phone is in", places, ([latitude, longitude]) => use("location", { latitude, longitude })),
-    choice("Its camera sees", pictures, (picture) => use("picture", picture)),
-    row(button("Synchronize as scheduled", () => use("task", run))),
+    choice(
+      "The phone is in",
+      places,
+      ([latitude, longitude], { location }) => location.latitude === latitude && location.longitude === longitude,
+      ([latitude, longitude]) => use("location", { latitude, longitude }),
+    ),
+    choice(
+      "Its camera sees",
+      pictures,
+      (picture, settings) => picture === settings.picture,
+      (picture) => use("picture", picture),
+    ),
+    row(synchronize),
   );
 }
 

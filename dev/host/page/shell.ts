@@ -1,5 +1,5 @@
 import logo from "../../../src/shell/signIn/logo.svg?inline";
-import type { ApplicationState, BackgroundPage } from "../protocol";
+import type { ApplicationState, BackgroundPage, Errand } from "../protocol";
 import { makePanel } from "./panel";
 import styles from "./shell.css?inline";
 import { use } from "./use";
@@ -14,6 +14,8 @@ const background = frame("background");
 background.tabIndex = -1;
 background.className = "background";
 const phone = element("main", "phone");
+const errands = element("div", "errands");
+errands.ariaLive = "polite";
 const screen = element("div", "screen", main);
 const notices = element("div", "notices");
 const strip = element("div", "strip");
@@ -36,8 +38,10 @@ export function showShell(isTablet: boolean): void {
   main.src = `MobileMainPage.html${location.search}${location.hash}`;
   screen.append(homeScreen(), notices);
   phone.append(statusBar(), screen);
-  document.body.append(phone);
-  if (!isTablet) document.body.append(makePanel({ pressBack, notify, follow: (hear) => followers.push(hear) }));
+  document.body.append(element("div", "place", phone, errands));
+  const follow = (hear: Follower) => followers.push(hear);
+  if (!isTablet) document.body.append(makePanel({ pressBack, notify, follow }));
+  main.addEventListener("load", tellFollowers);
   showApplication("open");
   if (!/[?&]platform=webkit/i.test(location.search)) takeBackButton();
 }
@@ -71,8 +75,14 @@ function homeScreen(): Element {
   return element("div", "home", time, clock("day", { weekday: "long", day: "numeric", month: "long" }), icon);
 }
 
-/** Hear where the user is. */
-const followers: ((state: ApplicationState) => void)[] = [];
+type Follower = (state: ApplicationState) => void;
+
+/** Hear where the user is, and of each page of the application that has come. */
+const followers: Follower[] = [];
+
+function tellFollowers(): void {
+  for (const hear of followers) hear(document.body.dataset.application as ApplicationState);
+}
 
 /** Where the user is: an application that was closed begins anew when it is opened. */
 export function showApplication(state: ApplicationState): void {
@@ -80,7 +90,7 @@ export function showApplication(state: ApplicationState): void {
   main.inert = state !== "open";
   if (state === "closed") main.remove();
   else if (!main.isConnected) screen.prepend(main);
-  for (const hear of followers) hear(state);
+  tellFollowers();
 }
 
 /** Shows a notification over whatever the phone shows, until the user opens it or puts it away. */
@@ -96,6 +106,13 @@ function notify(title: string, message: string, open: () => void): void {
     open();
   });
   notices.prepend(notice);
+}
+
+/** Says for a while what the phone would do now. */
+export function showErrand({ text, address }: Errand): void {
+  const link = Object.assign(document.createElement("a"), { target: "_blank", rel: "noopener noreferrer" });
+  if (address) Object.assign(link, { href: address, textContent: address });
+  errands.replaceChildren(element("p", "", ...(address ? [`${text} `, link] : [text])));
 }
 
 /** So many quick presses of the browser's back button are caught; then all steps are made good. */
@@ -148,11 +165,14 @@ export function showReach(isInReach: boolean): void {
   note.remove();
 }
 
+/** For so many milliseconds the end of what ran in the background can still be read. */
+const afterglow = 1500;
+
 /** Begins a page in the background, tells of its progress, or ends it. */
 export function showBackground(page: BackgroundPage | null): void {
   if (!page) {
     background.remove();
-    strip.remove();
+    setTimeout(() => background.isConnected || strip.remove(), afterglow);
     return;
   }
   if (!background.isConnected) {
@@ -161,5 +181,5 @@ export function showBackground(page: BackgroundPage | null): void {
   }
   strip.textContent = [page.caption, ...page.message.split("<br>")].filter(Boolean).join(" · ");
   if (page.caption === undefined) strip.remove();
-  else if (!strip.isConnected) screen.before(strip);
+  else if (!strip.isConnected) phone.append(strip);
 }

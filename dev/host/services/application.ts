@@ -1,5 +1,6 @@
 import type { Device } from "../device";
 import type { ApplicationState } from "../protocol";
+import { openAddress } from "./errands";
 import type { Service } from "./service";
 
 /** The shell around the application, and what runs without it, aren't the application. */
@@ -20,5 +21,5 @@ export const application: Service = {
   /** Pages that were opened without the shell stay. */
   exit: ({ device }) => void ([...device.pages].some(({ name }) => name === "Shell") && show(device, "closed")),
   hideSplashScreen: () => undefined,
-  openAddress: () => undefined,
+  openAddress,
 };

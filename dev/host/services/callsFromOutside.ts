@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import type { Device } from "../device";
+import { openAddress } from "./errands";
 import { repeats, type Service } from "./service";
 
 /** Notifications and links that the user has opened, by service and action. Each waits until a page hears of it. */
@@ -32,5 +33,5 @@ export const push: Service = {
 export const links: Service = {
   openEvent: listen("QVLinks", "openEvent"),
   unsubscribe: (page) => page.forget("QVLinks", "openEvent"),
-  openInBrowser: () => undefined,
+  openInBrowser: openAddress,
 };

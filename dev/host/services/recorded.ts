@@ -2,6 +2,7 @@ import { readdirSync } from "node:fs";
 import type { Page } from "../device";
 import { partAddress } from "../files/addresses";
 import { locate } from "../files/paths";
+import { openStore, share, showWay, writeEmail } from "./errands";
 import { repeats, type Service } from "./service";
 
 const nothing = undefined;
@@ -33,15 +34,15 @@ const answers: Record<string, Record<string, unknown>> = {
   },
   QVFile: { getLocalPath: (_page: Page, address: string) => address },
   QVLocationManager: { getLocation: (page: Page) => page.device.settings.location },
-  QVMaps: { buildRoute: nothing },
+  QVMaps: { buildRoute: showWay },
   QVLocationService: { run: nothing, stop: nothing },
   QVTaskScheduler: {
     add: ({ device }: Page, _task: number, _interval: number, run: object) => void device.state.set(schedule, run),
     remove: ({ device }: Page) => void device.state.delete(schedule),
   },
   QVAmplitude: { init: nothing, logEventWithParameters: nothing },
-  QVAppStore: { checkForUpdate: false, openAppStore: nothing },
-  QVEmailComposer: { showEmailComposer: covering },
+  QVAppStore: { checkForUpdate: false, openAppStore: openStore },
+  QVEmailComposer: { showEmailComposer: writeEmail },
   QVDataRecoveryPlugin: { restoreRecord: nothing },
   QVSynchronizationPlugin: { importProfile: nothing },
   QVCallerId: { updateAddressBook: nothing, isCallerIdEnabled: true },
@@ -52,7 +53,7 @@ const answers: Record<string, Record<string, unknown>> = {
   QVConnection: { getType: (page: Page) => page.device.settings.connection },
   QVLocale: { getLocaleName: (page: Page) => ({ value: page.device.settings.locale }) },
   QVStatusBar: { styleDefault: nothing, styleLightContent: nothing, show: nothing, hide: nothing },
-  QVShare: { share: covering },
+  QVShare: { share },
   QVLocalNotification: {
     hasPermission: true,
     registerPermission: true,
@@ -81,12 +82,6 @@ function certificates({ device }: Page, folder: string): string[] {
   const { type, path } = partAddress(folder);
   const { file, stats } = locate(device, type, path);
   return stats?.isDirectory() ? readdirSync(file).filter((name) => /\.(pfx|p12|cer|crt|pem)$/i.test(name)) : [];
-}
-
-/** Something of the phone's own covers the application for a moment. */
-function covering({ device }: Page): void {
-  device.event("pause");
-  device.event("resume");
 }
 
 export const recorded: Record<string, Service> = Object.fromEntries(

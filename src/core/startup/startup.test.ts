@@ -9,6 +9,7 @@ import { startup } from "./startup";
 
 const manager = (name: string, operations: object) => define(name, { singleton: true, ...operations });
 let steps: unknown[];
+/** Presses the button of the box. */
 let accept: () => void;
 const windowEvents = new EventTarget();
 let restore: () => void;
@@ -19,9 +20,9 @@ beforeEach(() => {
   Object.assign(currentUserInfo, { lastSyncDate: null, isDevMode: false });
   restore = replaceEnvironment({ windowEvents, reload: () => steps.push("reload") });
   manager("Quovane.MessageBox", {
-    showException(exception: Exception, _callback: null, ok: { handler(): void }) {
+    showException(exception: Exception, _callback: null, ok: { handler(): void } | null, hideCallback?: () => void) {
       steps.push(exception.getMessage());
-      accept = ok.handler;
+      accept = () => (ok?.handler ?? hideCallback)?.();
     },
   });
   manager("Quovane.MobileSettingsManager", {
@@ -77,20 +78,25 @@ test("with the server's error log on, a synchronized application shows nothing b
   ]);
 });
 
-test("what scripts of the configuration throw by themselves keeps nobody from the page; our own errors are told", () => {
+test("what scripts of the configuration throw by themselves keeps nobody from the page, nor do failures that nobody expects", () => {
   manager("Quovane.AppDirectoryStructure", { ApplicationStructureDirectoryPath: "/Data/AppStructure" });
   startup.subscribeWindowOnError();
+  const script = "/Data/AppStructure/rev_1/src/A.js";
   const failEach = () => {
-    for (const file of ["/Data/AppStructure/rev_1/src/A.js", "/client.js"]) {
+    steps = [];
+    for (const file of [script, "/client.js"]) {
       fail(file, Object.assign(new Error(), { stack: `Error\n  at http://a/files${file}:1:2` }));
-      root.IsShowingError = false;
+      if (root.IsShowingError) accept();
     }
+    fail("lost", Exception.create({ message: "no connection" }));
+    if (root.IsShowingError) accept();
+    return steps.filter((step) => !/mask|stop|close/.test(String(step)));
   };
-  failEach();
+  const own = ["/client.js", "reload"];
+  expect(failEach()).toEqual([...own, "no connection"]);
   windowEvents.dispatchEvent(new Event("pointerdown"));
-  failEach();
-  const told = ["/client.js", "/Data/AppStructure/rev_1/src/A.js", "/client.js"];
-  expect(steps.filter((step) => step !== "unmask")).toEqual(told);
+  expect(failEach()).toEqual([script, ...own]);
+  expect(failEach()).toEqual(own);
 });
 
 test("an uncaught error tells where it happened and what caused it", () => {

@@ -1,7 +1,7 @@
 import { redirectToPage, reloadPage } from "#core/addresses/leaving";
 import { entryPages } from "#core/addresses/servicePaths";
 import { openSettingsPage } from "#core/application/pageOpening";
-import type { Exception } from "#core/failures/exception";
+import { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
 import { applicationUtilsService } from "#core/services/applicationUtils";
@@ -24,6 +24,7 @@ import { coreRoutes } from "./routes";
 import "./sharedMembers";
 import {
   catchUncaughtErrors,
+  isNews,
   isOfConfiguration,
   isPageTouched,
   uncaughtException,
@@ -81,11 +82,15 @@ class Core extends Base {
   onWindowError(message: string, uri: string, line: number, _position: number, errorObject?: unknown): boolean {
     const exception = this.getUncaughtException(message, uri, line, errorObject);
     this.logWindowError(exception);
-    // It would come again by itself after each start anew, and nobody would get past its box.
-    if (!isPageTouched() && isOfConfiguration(uri, errorObject)) return true;
+    const isOfScript = isOfConfiguration(uri, errorObject);
+    // It would come with each start, and nobody has asked for anything yet.
+    if (isOfScript && !isPageTouched()) return true;
+    // A start anew changes nothing about a slip in a script, or a failure for which nobody was prepared.
+    const isLasting = isOfScript || errorObject instanceof Exception;
+    if (isLasting && !isNews(exception.getMessage(), uri, line)) return true;
     const isQuiet =
       systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtilsService().isAppSynchronized();
-    if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception);
+    if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception, isLasting);
     return true;
   }
 
@@ -97,18 +102,24 @@ class Core extends Base {
     logger.logException(LogSeverityLevel.Error, exception);
   }
 
-  /** Shows one box at a time. After an uncaught error nothing is certain: its button starts the page anew. */
-  showUncaughtException(exception: Exception): void {
+  /**
+   * Shows one box at a time. After an uncaught error nothing is certain: its button starts the page anew, unless the error is
+   * one that lasts.
+   */
+  showUncaughtException(exception: Exception, isLasting = false): void {
     busyMaskService().hide({ force: true });
     environment.callHost(null, null, "QVApplication", "hideSplashScreen", []);
     if (root.IsShowingError) return;
     root.IsShowingError = true;
-    messageBoxService().showException(exception, null, {
-      handler: () => {
-        root.IsShowingError = false;
-        reloadPage();
-      },
-    });
+    const close = () => {
+      root.IsShowingError = false;
+    };
+    const handler = () => {
+      close();
+      reloadPage();
+    };
+    if (isLasting) messageBoxService().showException(exception, null, null, close);
+    else messageBoxService().showException(exception, null, { handler });
   }
 
   initRoutes(): void {

@@ -57,6 +57,16 @@ export function isOfConfiguration(uri: string, error: unknown): boolean {
   return Boolean(folder) && `${uri} ${(error as Error | undefined)?.stack}`.includes(`${folder}/`);
 }
 
+const told = new Set<string>();
+
+/** Whether an error is told for the first time on this page: a script's timer may throw the same each second. */
+export function isNews(message: string | null, uri: string, line: number): boolean {
+  const place = JSON.stringify([message, uri, line]);
+  const isFirst = !told.has(place);
+  told.add(place);
+  return isFirst;
+}
+
 /** An error of the script engine is told as the cause; an exception that went astray speaks for itself. */
 export function uncaughtException(message: string, uri: string, line: number, error?: unknown): Exception {
   const innerException = error instanceof Error ? createExceptionByError(error) : null;

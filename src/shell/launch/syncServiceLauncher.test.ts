@@ -103,6 +103,22 @@ test("only a run that has done everything ends as complete, and the first failur
   expect(record).toEqual({ isStarted: false });
 });
 
+test("what a script throws by itself ends no run that gets on, but one that waits for it", async () => {
+  launcher.synchronize();
+  await settled();
+  const exception = Exception.create({ message: "a script's" });
+  launcher.handleScriptException(exception);
+  await clock.advance(299_000);
+  runs.at(-1)?.progress?.();
+  await clock.advance(299_000);
+  launcher.handleScriptException(exception);
+  await clock.advance(299_000);
+  launcher.handleScriptException(exception);
+  expect(stops).toBe(0);
+  await clock.advance(1000);
+  expect([stops, record]).toMatchObject([1, { exceptionData: expect.anything() }]);
+});
+
 test("without a connection it tries again, twelve times in a row, and gives up when nobody wants it any more", async () => {
   const lose = async () => {
     runs.at(-1)?.failure?.(NoInternetConnectionException.create());

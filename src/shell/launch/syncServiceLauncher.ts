@@ -38,6 +38,8 @@ export class SyncServiceLauncher extends BaseLauncher {
   /** Milliseconds. */
   static waitConnectionTimeout = 5 * 60 * 1000;
   static waitConnectionMaxAttempts = 12;
+  /** Ends a run that hasn't got on since a script has failed. */
+  private static standstill: Delay | null = null;
   /** What fails while the page ends has its reason in that. */
   private static isEnding = false;
   private static isStopping = false;
@@ -85,6 +87,7 @@ export class SyncServiceLauncher extends BaseLauncher {
       syncOptions,
       runType: RunTypes.Service,
       progress: (progressInfo) => {
+        this.standstill?.cancel();
         this.waitConnectionAttempts = 0;
         if (progressInfo) void this.tell(progressInfo);
       },
@@ -110,6 +113,14 @@ export class SyncServiceLauncher extends BaseLauncher {
   static override handleException(exception: unknown): void {
     if (exception instanceof NoInternetConnectionException) this.handleNoInternetConnectionException(exception);
     else this.doHandleException(exception);
+  }
+
+  /** The run goes on after what a script of the configuration throws by itself, unless it waits for that very script. */
+  static handleScriptException(exception: Exception): void {
+    core.logWindowError(exception);
+    if (this.isEnding || this.standstill?.isPending) return;
+    this.standstill = new Delay(() => this.doHandleException(exception));
+    this.standstill.start(this.waitConnectionTimeout);
   }
 
   /** Waits for a connection and begins again; the run goes on where the last one was. */
@@ -162,6 +173,7 @@ export class SyncServiceLauncher extends BaseLauncher {
     if (this.isStopping) return;
     this.isEnding = true;
     this.isStopping = true;
+    this.standstill?.cancel();
     application.close(() => syncService.stop());
   }
 }

@@ -68,7 +68,8 @@ test("queries reach the data service in its form, and can be aborted", async () 
   const query = select(["Id", named], { filters: where(ann), key: "a" });
   const found = [{ rows: [{ Id: ann, who: "Ann O'Neil" }], rowConfig: expect.anything() }];
   expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toEqual(found);
-  const queries = [query, { rootSchemaName: "Contact", type: 3, filters: where(ann) }];
+  const change = { rootSchemaName: "Contact", type: 3, filters: where(ann) };
+  const queries = [query, change];
   controls.rights({ model: "Contact", delete: false });
   expect(await plain(ask("QVQueryExecutorPlugin", "executeBatch", { type: 4, queries, key: "b" }, 1))).toMatchObject([
     { errorType: 2, data: { statusCode: 500, responseText: expect.stringContaining("SecurityException") } },
@@ -77,10 +78,18 @@ test("queries reach the data service in its form, and can be aborted", async () 
   device.settings.connection = "none";
   expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toEqual([{ errorType: 5 }]);
   device.settings.connection = "wifi";
-  controls.rule({ match: { path: "SelectQuery" }, do: { status: 200, body: "<html>Sign in to the network" } });
-  expect(await plain(ask("QVQueryExecutorPlugin", "executeSelect", query, 1))).toMatchObject([
-    { errorType: 2, data: { statusCode: 200 } },
-  ]);
+  for (const [action, asked] of Object.entries({
+    executeSelect: query,
+    executeDelete: change,
+    executeBatch: { type: 4, queries: [change, change] },
+  })) {
+    for (const body of ["<html>Sign in to the network", { error: "Too many requests" }, { queryResults: [{}] }]) {
+      controls.rule({ match: { path: "SyncReply" }, do: { status: 200, body } });
+      expect(await plain(ask("QVQueryExecutorPlugin", action, asked, 1))).toMatchObject([
+        { errorType: 2, data: { statusCode: 200 } },
+      ]);
+    }
+  }
   controls.rule({ match: { path: "SelectQuery" }, do: { hold: "slow" } });
   const slow = ask("QVQueryExecutorPlugin", "executeSelect", query, 1);
   await controls.held({ name: "slow" });

@@ -10,25 +10,39 @@ const running = ({ device }: Page) => device.shared("QVQueryExecutorPlugin", () 
 const methods = ["SelectQuery", "InsertQuery", "UpdateQuery", "DeleteQuery"] as const;
 const onServer = 1;
 
-async function execute<T>(page: Page, method: string, body: unknown, key: string | undefined, source: number) {
+/** What the server says to each kind of query. */
+type Answer = { rows?: unknown; success?: unknown; queryResults?: unknown } | null;
+const isSelected = (answer: Answer) => Array.isArray(answer?.rows);
+const isChanged = (answer: Answer) => !answer || answer.success === true;
+
+async function execute<T>(
+  page: Page,
+  method: string,
+  body: unknown,
+  isMeant: (answer: Answer) => boolean,
+  key: string | undefined,
+  source: number,
+) {
   if (source !== onServer) throw "The device runs no queries on its own database";
   const ending = new AbortController();
   if (key) running(page).set(key, ending);
   try {
     const answer = await post(page.device, `DataService/json/SyncReply/${method}`, { body, signal: ending.signal });
-    return read(answer) as T;
+    return read(answer, isMeant) as T;
   } finally {
     if (key) running(page).delete(key);
   }
 }
 
-/** A network that wants its users to sign in answers in the server's place, with success. */
-function read(responseText: string): unknown {
+/** Whoever stands between phone and server may answer in its place, with success. Of a change there may be nothing to tell. */
+function read(responseText: string, isMeant: (answer: Answer) => boolean): unknown {
   try {
-    return JSON.parse(responseText);
+    const answer = JSON.parse(responseText || "null");
+    if (isMeant(answer)) return answer;
   } catch {
-    throw { errorType: errorTypes.refused, data: { statusCode: 200, responseText } };
+    // below
   }
+  throw { errorType: errorTypes.refused, data: { statusCode: 200, responseText } };
 }
 
 /** A query as the data service reads it: the client lists its columns, and names some by their paths alone. */
@@ -54,7 +68,8 @@ function describe(column: string | Column): [name: string, column: object] {
 const single =
   (type: 0 | 1 | 2 | 3): Action =>
   async (page, query: Query, source: number) => {
-    const answer = await execute(page, methods[type], type === 0 ? adapt(query) : query, query.key, source);
+    const [body, isMeant] = type === 0 ? [adapt(query), isSelected] : [query, isChanged];
+    const answer = await execute(page, methods[type], body, isMeant, query.key, source);
     return type === 0 ? [answer] : answer;
   };
 
@@ -70,7 +85,10 @@ export const queryExecutor: Service = {
       const __type = `Quovane.Nui.ServiceModel.DataContract.${methods[type]}`;
       return { __type, ...(type === 0 ? adapt(query) : query) };
     });
-    const { queryResults } = await execute<{ queryResults: unknown[] }>(page, "BatchQuery", { items }, key, source);
+    const isMeant = (answer: Answer) =>
+      Array.isArray(answer?.queryResults) && answer.queryResults.length === queries.length;
+    type Results = { queryResults: unknown[] };
+    const { queryResults } = await execute<Results>(page, "BatchQuery", { items }, isMeant, key, source);
     return queryResults.map((result) => [result]);
   },
 
@@ -95,7 +113,7 @@ async function querySysSetting(page: Page, code: string): Promise<{ id: unknown;
     columns: ["SysSettings", "SysAdminUnit", ...valueColumns],
     filters: { filterType: 6, logicalOperation: 0, isEnabled: true, items: { isSetting } },
   };
-  const { rows } = await execute<{ rows: Row[] }>(page, "SelectQuery", adapt(query), undefined, onServer);
+  const { rows } = await execute<{ rows: Row[] }>(page, "SelectQuery", adapt(query), isSelected, undefined, onServer);
   const { UserId } = settingsOf(page.device);
   const rank = ({ SysAdminUnit }: Row) => (SysAdminUnit === UserId ? 2 : SysAdminUnit ? 1 : 0);
   const [row] = rows.sort((one, other) => rank(other) - rank(one));

@@ -1,6 +1,6 @@
 import { busyMask } from "#controls/masks/busyMask";
 import type { LaunchConfig } from "#core/startup/startup";
-import { isOfConfiguration } from "#core/startup/uncaughtErrors";
+import { isOfOthers } from "#core/startup/uncaughtErrors";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { ApplicationLauncher } from "./launch/applicationLauncher";
 import type { BaseLauncher } from "./launch/baseLauncher";
@@ -29,7 +29,7 @@ const pages = {
     launch: () => SyncServiceLauncher.launchApplication(),
     onWindowError: (message, uri, line, _position, error) => {
       const exception = core.getUncaughtException(message, uri, line, error);
-      if (isOfConfiguration(uri, error)) SyncServiceLauncher.handleScriptException(exception);
+      if (isOfOthers(uri, error)) SyncServiceLauncher.handleScriptException(exception);
       else SyncServiceLauncher.handleException(exception);
       return true;
     },

@@ -93,9 +93,15 @@ test("what scripts of the configuration throw by themselves keeps nobody from th
     return steps.filter((step) => !/mask|stop|close/.test(String(step)));
   };
   const own = ["/client.js", "reload"];
+  const ofMaps = () =>
+    fail("maps", Object.assign(new Error(), { stack: "Error\n at https://maps.example/api.js:1:2" }));
   expect(failEach()).toEqual([...own, "no connection"]);
+  ofMaps();
   windowEvents.dispatchEvent(new Event("pointerdown"));
   expect(failEach()).toEqual([script, ...own]);
+  ofMaps();
+  accept();
+  expect(steps.slice(-2)).toEqual(["unmask", "maps"]);
   expect(failEach()).toEqual(own);
 });
 

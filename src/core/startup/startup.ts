@@ -25,7 +25,7 @@ import "./sharedMembers";
 import {
   catchUncaughtErrors,
   isNews,
-  isOfConfiguration,
+  isOfOthers,
   isPageTouched,
   uncaughtException,
   type WindowErrorHandler,
@@ -82,11 +82,11 @@ class Core extends Base {
   onWindowError(message: string, uri: string, line: number, _position: number, errorObject?: unknown): boolean {
     const exception = this.getUncaughtException(message, uri, line, errorObject);
     this.logWindowError(exception);
-    const isOfScript = isOfConfiguration(uri, errorObject);
+    const isOthers = isOfOthers(uri, errorObject);
     // It would come with each start, and nobody has asked for anything yet.
-    if (isOfScript && !isPageTouched()) return true;
-    // A start anew changes nothing about a slip in a script, or a failure for which nobody was prepared.
-    const isLasting = isOfScript || errorObject instanceof Exception;
+    if (isOthers && !isPageTouched()) return true;
+    // A start anew changes nothing about a slip in somebody's script, or a failure for which nobody was prepared.
+    const isLasting = isOthers || errorObject instanceof Exception;
     if (isLasting && !isNews(exception.getMessage(), uri, line)) return true;
     const isQuiet =
       systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtilsService().isAppSynchronized();

@@ -51,10 +51,15 @@ function onRejection(event: Event): void {
   if (current?.(`Uncaught ${reason}`, "", 0, 0, reason)) event.preventDefault();
 }
 
-/** Whether an error comes from a script that the server has configured. */
-export function isOfConfiguration(uri: string, error: unknown): boolean {
+/** Whether an error comes from a script that isn't ours: the server has configured it, or it draws another company's maps. */
+export function isOfOthers(uri: string, error: unknown): boolean {
+  // Of what comes from elsewhere browsers may tell nothing.
+  if (!uri && !error) return true;
+  const places = `${uri} ${(error as Error | undefined)?.stack}`;
   const { ApplicationStructureDirectoryPath: folder } = appDirectoryStructureService();
-  return Boolean(folder) && `${uri} ${(error as Error | undefined)?.stack}`.includes(`${folder}/`);
+  const { protocol, host } = new URL(environment.address);
+  const isConfigured = folder !== null && places.includes(`${folder}/`);
+  return isConfigured || (places.includes("https://") && !places.includes(`${protocol}//${host}/`));
 }
 
 const told = new Set<string>();

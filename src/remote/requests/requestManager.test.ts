@@ -4,6 +4,7 @@ import { cancellableOperationManager } from "#core/operations/cancellableOperati
 import { platform } from "#core/platform/platform";
 import { application } from "#core/startup/application";
 import { ApplicationMode } from "#core/vocabulary/enums";
+import type { Answers } from "#toolkit/answer";
 import { enter, root } from "#toolkit/classes/registry";
 import { settled, TestClock } from "../../../tests/clock";
 import type { RequestConfig, SendingConfig } from "./requestItem";
@@ -221,6 +222,12 @@ describe("what callers hear", () => {
     expect(await hearFor([401], { suppressRequestEvents: true })).toBe("1, sign-out, sign-in, login failure");
     refusal = TimeoutException.create();
     expect(await hearFor([401])).toBe("1, sign-out, sign-in, login failure");
+    // A user who doesn't go on as another one knows why there is no answer.
+    const login = manager.login;
+    Object.assign(manager, { login: ({ cancelled }: Answers) => cancelled?.(), getAuthFailedMessage: () => "nobody" });
+    const cancelled = (told: unknown) => void heard.push(`${(told as exceptions.Exception).getMessage()}`);
+    expect(await hearFor([401], { requestFnConfig: { cancelled } })).toBe("1, sign-out, nobody");
+    manager.login = login;
     // With a copy of the data on the device a lost connection is no matter of the whole application.
     isOn = (code) => code !== "UseMobileNativeRequestExceptionResolving";
     refusal = NoInternetConnectionException.create();

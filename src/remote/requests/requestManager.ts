@@ -156,8 +156,10 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
       this.endAsTold(item, exception);
       if (exception !== this.toldRefusal) application.handleAuthenticationFailure({ showMessage: true });
       this.toldRefusal = exception;
-    } else if (isSilence(exception)) item.finish(() => item.tell("cancelled"));
-    else item.finish(() => item.callLoginFailureHandler(exception));
+    } else if (isSilence(exception)) {
+      // The user didn't want to go on as who they are.
+      this.endAsTold(item, AuthenticationException.create({ message: signInManager().getAuthFailedMessage() }));
+    } else item.finish(() => item.callLoginFailureHandler(exception));
   }
 
   /** Whether the native side signs in again for the requests that it sends. */

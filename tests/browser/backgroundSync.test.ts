@@ -15,7 +15,10 @@ async function prepare(password: string): Promise<void> {
     fetch(`server/__dev/${name}`, { method: "POST", body: JSON.stringify(body) });
   await control("setting", { code: "RunMobileSyncInService", value: true });
   // So that it takes no longer than a test has to.
-  await control("structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 100 } }] });
+  const manifest = [{ SyncOptions: { ModelDataImportLimit: 100 } }];
+  // What scripts throw by themselves ends no run.
+  const modules = { MobileSyncExtensions: "setInterval(() => nothing(), 100);" };
+  await control("structure", { manifest, modules });
   const serverUrl = new URL("server/", location.href).href;
   Object.assign(Quovane.CurrentUserInfo, { serverUrl, workspaceId: "0;Default", login: "ann", password });
   const data = Quovane.CurrentUserInfo.getData();

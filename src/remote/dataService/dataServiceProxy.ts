@@ -274,7 +274,7 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   /** The records first, then their files. A write that waited for an earlier one brings the records as they are by then. */
   executeInsertOrUpdateQuery(): Promise<void> {
-    return inTurn(this.getRootRecord() ?? {}, async (isLater) => {
+    return inTurn(this.getRootRecord(), async (isLater) => {
       for (const record of isLater ? this.records : []) if (record.isWritten()) record.commitWithAssociations();
       const files = this.getBinaryDataConfigFromOperation() ?? [];
       const isNew = (record: BaseModel) => (isLater ? record.phantom : this.served.action === "create");
@@ -287,7 +287,7 @@ export class DataServiceProxy extends BaseOnlineProxy {
   async doErase(): Promise<void> {
     if (!this.served.config.records) throw InvalidParameterException.create({ parameter: "records" });
     const changes = () => this.records.flatMap((record) => changesOf(this.createDeleteQuery(record), record));
-    await inTurn(this.getRootRecord() ?? {}, () => this.write(changes()));
+    await inTurn(this.getRootRecord(), () => this.write(changes()));
   }
 
   private async write(changes: readonly RecordQuery[]): Promise<void> {

@@ -161,6 +161,20 @@ describe.each(sides.slice(1))("%s", (_, tried) => {
     ]);
     expect(record.isDirtyWithAssociations()).toBe(false);
   });
+
+  test("of two pages that save the same record the later has the last word, however slow the server is", async () => {
+    const { controls } = client.server.server;
+    const [first, second] = [await load(ann), await load(ann)];
+    controls.rule({ match: { path: write() }, do: { hold: "first" } });
+    first.set("Name", "Bea");
+    const saves = [save(first)];
+    await controls.held({ name: "first" });
+    second.set("Name", "Cleo");
+    saves.push(save(second));
+    await load(id(4));
+    controls.release({ name: "first" });
+    expect([...(await Promise.all(saves)), (await atServer(ann))[0]]).toEqual(["saved", "saved", "Cleo"]);
+  });
 });
 
 describe("at the server", () => {

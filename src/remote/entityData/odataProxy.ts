@@ -111,18 +111,17 @@ export class ODataProxy extends BaseOnlineProxy {
     const { records, queryConfig } = this;
     const action = this.served.action as Change;
     const changes = new RecordChanges(records, queryConfig, (...request) => this.sendRequest(...request));
-    // Rows that only filters select have no record.
-    const turn = records[0] ?? {};
+    const [record] = records;
     if (action === "destroy") {
       const list = changes.list(action);
-      return () => inTurn(turn, () => this.make(changes, list));
+      return () => inTurn(record, () => this.make(changes, list));
     }
     const files = this.getBinaryDataConfigFromOperation();
     const isAboutFiles = files && action === "update" && !changes.isSet && !changes.hasChangedValues;
     const list = isAboutFiles ? null : changes.list(action);
     this.noteWrites();
     return () =>
-      inTurn(turn, async (isLater) => {
+      inTurn(record, async (isLater) => {
         if (isLater && list) await this.makeNow(changes);
         else if (list) await this.make(changes, list);
         await this.sendFiles(files ?? []);

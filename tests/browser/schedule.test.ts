@@ -298,6 +298,41 @@ describe("what is moved", () => {
     ]);
   });
 
+  test("gives way to the dates that its own page saves meanwhile", async () => {
+    await take("week");
+    await holdWrites();
+    await mark(title);
+    await move(await placeOf(title), 0, 2);
+    await move(await placeOf(title), 0, 1);
+    await run(`const [record] = readAnew({ getRange: () => [schedule.getRecordFromItem(item("${title}"))] });
+      record.set("DueDate", new Date(2027, 0, 13, 16));
+      const queryConfig = Quovane.QueryConfig.create({ modelName: "Activity", columns: ["DueDate"] });
+      record.save({ queryConfig });
+      for (const answer of answers.splice(0)) answer();`);
+    await expect.poll(() => run("return told")).toEqual(["itemvaluechange"]);
+    expect(await run("return [saved(), answers.length]")).toEqual([
+      [
+        [title, ...columns],
+        [title, "DueDate"],
+      ],
+      0,
+    ]);
+  });
+
+  test("is written where its own page reads it: on the device, if that keeps it", async () => {
+    await take("week");
+    await mark(title);
+    await run(`const { getManager } = Quovane.ModelCache;
+      Quovane.ModelCache.getManager = () => ({ getIsRecordCached: () => Promise.resolve(true) });
+      restore = () => { Quovane.ModelCache.getManager = getManager; };`);
+    await move(await placeOf(title), 0, 2);
+    const proxyType = `schedule.getRecordFromItem(item("${title}")).getProxyType()`;
+    await expect
+      .poll(() => run(`return ${proxyType} === Quovane.ProxyType.Offline && told`))
+      .toEqual(["itemvaluechange"]);
+    await run("restore()");
+  });
+
   test("is read anew by all pages when its own has gone before it was saved", async () => {
     await take("week");
     await holdWrites();

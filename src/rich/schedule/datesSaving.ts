@@ -1,11 +1,18 @@
 import { messageBox } from "#controls/messages/messageBox";
 import { areEqual } from "#core/dates/calendar";
+import type { Exception } from "#core/failures/exception";
+import { type ModelEvent, ModelEvents, ProxyType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
+import { EventManager } from "#data/models/eventManager";
 import type { DataOperation } from "#data/proxies/dataOperation";
+import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { isMissed } from "#records/page/goneRecords";
 import { savedForSure } from "#records/page/saving";
-import { isSilence, promised, run } from "#toolkit/answer";
+import { modelCache } from "#sync/caches/modelCache";
+import { type Answers, isSilence, promised, run } from "#toolkit/answer";
 import type { Span } from "./times";
 
 /** Who shows the record. */
@@ -16,20 +23,42 @@ export interface DatesOwner {
   onDatesSaved(record: BaseModel, ...operation: DataOperation[]): void;
 }
 
+interface EventDetails {
+  event: ModelEvent;
+  queryConfig: QueryConfig;
+  record: BaseModel;
+}
+
 /** Those under way, by the identifiers of their records. */
 const running = new Map<unknown, DatesSaving>();
+
+/** With these events the user changes a record in other ways, too. */
+const otherWrites = [ModelEvents.BeforeUpdate, ModelEvents.BeforeDelete];
+
+function giveWay(answers: Answers, { event, queryConfig, record }: EventDetails): void {
+  const saving = running.get(record.getId());
+  if (event === ModelEvents.BeforeDelete || saving?.hasModifiedDates(record)) saving?.giveWay(queryConfig);
+  run(answers.success, answers.scope, []);
+}
+
+function isKept(record: BaseModel): Promise<boolean> {
+  const { modelName } = record;
+  return isRecordOnDevice({ modelName, recordId: record.getId(), isDetail: false }, modelCache.getManager(modelName));
+}
 
 const areSame = (a: Span, b: Span) => areEqual(a.start, b.start) && areEqual(a.due, b.due);
 
 /**
  * Saves where the user has moved a record, one step after the other: what is moved again meanwhile is saved next. What can't
  * be saved goes back to where it was saved last. The work outlives the page that began it; whoever shows the record next
- * takes it over.
+ * takes it over. It gives way to dates that the user saves on the record's own page meanwhile.
  */
 export class DatesSaving {
   /** Whether the server has dates that it hadn't before. */
   private isSaved = false;
   private isRunning = false;
+  private hasGivenWay = false;
+  private queryConfig: QueryConfig | null = null;
   private wanted: Span;
 
   private constructor(
@@ -61,9 +90,16 @@ export class DatesSaving {
     this.write(dates);
   }
 
+  /** Others write the record: the server gets what it has got so far, and then theirs. */
+  giveWay(queryConfig: QueryConfig): void {
+    if (queryConfig === this.queryConfig) return;
+    this.hasGivenWay = true;
+    running.delete(this.recordId);
+  }
+
   /** The record was read, perhaps before the server had the dates. */
   takeOver(record: BaseModel, owner: DatesOwner): void {
-    if (!this.isRunning && !this.isSaved) return;
+    if (this.hasGivenWay || (!this.isRunning && !this.isSaved)) return;
     this.record = record;
     this.owner = owner;
     this.write(this.wanted);
@@ -82,12 +118,19 @@ export class DatesSaving {
     if (this.isRunning) return;
     this.isRunning = true;
     running.set(this.recordId, this);
+    for (const event of otherWrites) EventManager.addHandler(this.record.modelName, event, "movedDates", giveWay);
     try {
-      while (!areSame(this.saved, this.wanted)) await this.saveOnce();
+      while (!this.hasGivenWay && !areSame(this.saved, this.wanted)) await this.saveOnce();
+      // Dates that were refused, or moved back to where they were, are no change any more.
+      if (this.hasModifiedDates(this.record)) this.record.commit();
     } finally {
-      running.delete(this.recordId);
+      if (running.get(this.recordId) === this) running.delete(this.recordId);
       this.isRunning = false;
     }
+  }
+
+  hasModifiedDates(record: BaseModel): boolean {
+    return this.owner.getDateColumns().some((column) => record.isModified(column));
   }
 
   private async saveOnce(): Promise<void> {
@@ -97,18 +140,24 @@ export class DatesSaving {
       this.saved = sent;
       this.isSaved = true;
     } catch (error) {
-      if (!areSame(sent, this.wanted)) return;
-      this.restore();
-      if (!isSilence(error)) messageBox.showException(error as Error);
+      if (this.hasGivenWay || !areSame(sent, this.wanted)) return;
+      this.moveTo(this.saved);
+      if (isSilence(error)) return;
+      messageBox.showException(error as Exception);
+      // Others have deleted it: no page goes on showing it.
+      if (isMissed(error as Exception)) pageNavigator.refreshAllPages();
     }
   }
 
   private async send(): Promise<void> {
     const { record } = this;
+    // The page of a record that is kept reads it on the device, and so does the next export.
+    if (!record.proxyType && (await isKept(record))) record.setProxyType(ProxyType.Offline);
     const columns = [...this.owner.getDateColumns()];
     // A record that was read anew may hold them without knowing that the server doesn't.
     for (const column of columns) record.markModified(column);
     const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
+    this.queryConfig = queryConfig;
     const complete = (...operation: DataOperation[]) => {
       for (const one of new Set([record, this.record])) one.commit();
       run(this.owner.onDatesSaved, this.owner, [this.record, ...operation]);
@@ -117,12 +166,5 @@ export class DatesSaving {
     const afterRequest = isOptimistic ? complete : null;
     await promised((answers) => record.save({ ...savedForSure, queryConfig, afterRequest, ...answers }));
     if (!isOptimistic) complete();
-  }
-
-  private restore(): void {
-    this.wanted = this.saved;
-    this.write(this.saved);
-    // With optimistic editing the dates that were refused counted as saved.
-    if (this.owner.getDateColumns().some((column) => this.record.isModified(column))) this.record.commit();
   }
 }

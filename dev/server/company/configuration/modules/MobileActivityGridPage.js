@@ -186,6 +186,16 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     this.getView().writeDates(schedule.getPeriod());
   },
 
+  launch() {
+    Quovane.SyncManager.on("syncfinish", "onSyncFinish", this);
+    return this.callBase();
+  },
+
+  // The server, which is asked for the days, has what was changed on the device once it was sent.
+  onSyncFinish(_queue, { runType }) {
+    if (runType === Quovane.SyncRunType.Export && this.getSchedule()) this.loadData();
+  },
+
   // Its own page may be open beside the schedule.
   onActivityMove() {
     Quovane.PageNavigator.refreshAllPages(null, this.getPageHistoryItem());

@@ -360,10 +360,13 @@ describe("a number field", () => {
   test("says so whenever its text is no number, until there is one", async () => {
     const input = await show("Quovane.controls.FloatField", { value: 7 });
     const message = page.locator("#field .x-requirement-invalid-message");
-    const ways = [() => input.fill("7").then(leave), () => input.focus(), () => run("void field.setValue(7)")];
+    const ways = [() => input.fill("7").then(leave), () => run("void field.setValue(7)")];
     for (const makeGood of ways) {
       await input.fill("1");
       for (const key of ["Backspace", "-", "-"]) await page.keyboard.press(key);
+      await leave();
+      // To touch it again changes nothing.
+      await input.focus();
       await leave();
       expect(await message.innerText()).toBe("Invalid value");
       expect(await run("[field.getValue(), field.getIsValidInput(), changes.at(-1)]")).toEqual([

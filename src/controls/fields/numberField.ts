@@ -2,7 +2,6 @@ import { findText, text } from "#core/texts/texts";
 import { KeyCodes } from "#core/vocabulary/enums";
 import type { Component } from "#screen/component";
 import { TextField } from "#screen/fields/textField";
-import { isFocusGivenBack } from "#screen/modality";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 
@@ -138,11 +137,12 @@ export class NumberField extends options(TextField, {
     return isWithComma ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text;
   }
 
-  /** Makes room for a number, unless the field only goes on after a message. */
+  /** Makes room for a number. What can't be read stays to be put right: emptied and left, the field would count as 0. */
   override onFocus(event: FocusEvent): void {
     super.onFocus(event);
     const value = this.getValue();
-    if (isFocusGivenBack || this.readOnly || (value !== null && String(value) !== String(this.defaultValue))) return;
+    const isNothing = value === null || String(value) === String(this.defaultValue);
+    if (this.readOnly || !isNothing || this.holdsNoNumber()) return;
     this.showText("");
     this.checkInput();
   }

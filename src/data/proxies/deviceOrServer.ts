@@ -1,4 +1,6 @@
+import { ProxyType } from "#core/vocabulary/enums";
 import { serverReach } from "#data/application/serverReach";
+import type { BaseModel } from "#data/models/baseModel";
 import { type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
 import { Connection } from "#device/facades/connection";
 import { isSilence } from "#toolkit/answer";
@@ -101,4 +103,12 @@ export async function isRecordOnDevice(
   if (await manager.getIsRecordCached(recordId)) return true;
   const substitute = isDetail ? findSubstitute(modelName) : null;
   return (await substitute?.getIsRecordCached(recordId)) === true;
+}
+
+/** Has a record that is changed among others, on a list or a schedule, be written where its own page reads it. */
+export async function writeWhereRead(record: BaseModel): Promise<void> {
+  const { modelName } = record;
+  const question = { modelName, recordId: record.getId(), isDetail: false };
+  const isKept = await isRecordOnDevice(question, modelCacheService().getManager(modelName));
+  if (isKept) record.setProxyType(ProxyType.Offline);
 }

@@ -1,5 +1,6 @@
 import type { List } from "#controls/list/list";
 import type { BaseModel } from "#data/models/baseModel";
+import { writeWhereRead } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { published } from "#toolkit/classes/publish";
 import { ListPage } from "./listPage";
@@ -22,7 +23,8 @@ export class EditListPage extends ListPage {
   }
 
   /** The record has the new value already. */
-  onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): void {
+  async onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): Promise<void> {
+    await writeWhereRead(record);
     record.save({
       isCancelable: !this.useOptimisticEditing(),
       queryConfig: QueryConfig.create({ modelName: record.modelName, columns: [columnName] }),

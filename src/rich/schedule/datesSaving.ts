@@ -1,17 +1,16 @@
 import { messageBox } from "#controls/messages/messageBox";
 import { areEqual } from "#core/dates/calendar";
 import type { Exception } from "#core/failures/exception";
-import { type ModelEvent, ModelEvents, ProxyType } from "#core/vocabulary/enums";
+import { type ModelEvent, ModelEvents } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
+import { writeWhereRead } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { isMissed } from "#records/page/goneRecords";
 import { savedForSure } from "#records/page/saving";
-import { modelCache } from "#sync/caches/modelCache";
 import { type Answers, isSilence, promised, run } from "#toolkit/answer";
 import type { Span } from "./times";
 
@@ -39,11 +38,6 @@ function giveWay(answers: Answers, { event, queryConfig, record }: EventDetails)
   const saving = running.get(record.getId());
   if (event === ModelEvents.BeforeDelete || saving?.hasModifiedDates(record)) saving?.giveWay(queryConfig);
   run(answers.success, answers.scope, []);
-}
-
-function isKept(record: BaseModel): Promise<boolean> {
-  const { modelName } = record;
-  return isRecordOnDevice({ modelName, recordId: record.getId(), isDetail: false }, modelCache.getManager(modelName));
 }
 
 const areSame = (a: Span, b: Span) => areEqual(a.start, b.start) && areEqual(a.due, b.due);
@@ -151,8 +145,7 @@ export class DatesSaving {
 
   private async send(): Promise<void> {
     const { record } = this;
-    // The page of a record that is kept reads it on the device, and so does the next export.
-    if (!record.proxyType && (await isKept(record))) record.setProxyType(ProxyType.Offline);
+    await writeWhereRead(record);
     const columns = [...this.owner.getDateColumns()];
     // A record that was read anew may hold them without knowing that the server doesn't.
     for (const column of columns) record.markModified(column);

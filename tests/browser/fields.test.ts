@@ -344,7 +344,9 @@ describe("a number field", () => {
     [",", "12,50", 12.5],
     [",", "1.234,50", 1234.5],
     [",", "1\u00a0234,50", 1234.5],
+    [",", "1,234.50", 1234.5],
     [",", "12.5", 12.5],
+    [".", "1.234,50", 1234.5],
     [".", "1.5", 1.5],
   ])("reads the user's own separator %j in %j", async (separator, text, value) => {
     const input = await show("Quovane.controls.FloatField");

@@ -130,11 +130,15 @@ export class NumberField extends options(TextField, {
     super.onKeyDown(event);
   }
 
-  /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
+  /**
+   * Each browser reads a point, but a comma only in its own language, which needn't be the user's. Of both in a pasted number,
+   * the last one parts the fraction and the others thousands.
+   */
   protected override suitText(text: string): string {
-    const isWithComma = text.includes(",") && findText("Sys.Number.DecimalSeparator") === ",";
-    // What parts the thousands of a pasted number goes.
-    return isWithComma ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text;
+    const [comma, point] = [text.lastIndexOf(","), text.lastIndexOf(".")];
+    const isClear = point !== -1 || findText("Sys.Number.DecimalSeparator") === ",";
+    if (comma === -1 || !isClear) return text;
+    return comma > point ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text.replace(/[,\s]/g, "");
   }
 
   /** Makes room for a number. What can't be read stays to be put right: emptied and left, the field would count as 0. */

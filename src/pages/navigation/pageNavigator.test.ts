@@ -241,7 +241,12 @@ test("while work has no keys, each page has a queue, which ends with the page or
   for (const move of [list, record, edit]) move();
   const first = queueOf();
   expect([queues.getCurrentQueueId(), isLive()]).toEqual([first, [true, true, true]]);
+  slide = [];
   back();
+  const [, before] = navigator.getAllHistoryItems();
+  expect(queues.getCurrentQueueId()).toBe(before?.rawConfig.asyncQueueId);
+  arrive();
+  slide = null;
   expect([queues.contains(first), isLive()]).toEqual([false, [true, true]]);
   link();
   expect(isLive()).toEqual([true, false, true]);

@@ -133,7 +133,10 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   returnTo({ rawConfig }: PageHistoryItem): void {
     rawConfig.counterKey = performanceCounter.start();
     rawConfig.isForward = false;
-    if (hasQueues() && !queues.contains(rawConfig.asyncQueueId)) rawConfig.asyncQueueId = queues.startQueue();
+    if (!hasQueues()) return;
+    // What the page reads while it slides in would end with the one that it takes the place of.
+    if (queues.contains(rawConfig.asyncQueueId)) queues.setCurrentQueueId(rawConfig.asyncQueueId ?? null);
+    else rawConfig.asyncQueueId = queues.startQueue();
   }
 
   // The life of pages

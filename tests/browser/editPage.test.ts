@@ -213,6 +213,38 @@ describe("on a phone", () => {
       ]);
     });
 
+    test("writes what the user was typing while others saved the record and a rule filled in the same column", async () => {
+      await press("Change Andrea");
+      await rule(
+        ["Name"],
+        `if (globalThis.goOn) answers.success(true);
+        else goOn = () => {
+          for (const column of ["JobTitle", "Notes"]) record.set(column, "By a rule", {});
+          answers.success(true);
+        };`,
+      );
+      await type("Full name", "Andrea Lind");
+      await field("Job title").press("End");
+      for (const script of [
+        `(() => {
+          const record = Quovane.PageNavigator.getLastPageController().record.clone();
+          record.set("MobilePhone", "+47 1");
+          Quovane.PageNavigator.refreshAllPages({ action: "update", record, useSourceRecord: true });
+        })()`,
+        "goOn() ?? 0",
+      ]) {
+        await field("Job title").pressSequentially("!");
+        await run(script);
+      }
+      expect(await field("Notes").inputValue()).toBe("By a rule");
+      await press("Save");
+      const columns = ["Name", "JobTitle", "MobilePhone"];
+      const written = await run(
+        `${JSON.stringify(columns)}.map((name) => Quovane.GalleryProxy.writes[0].record.get(name))`,
+      );
+      expect(written).toEqual(["Andrea Lind", "Head of purchasing!!", "+47 1"]);
+    });
+
     test("leads back when a script writes the record in its own way, or says that it can't", async () => {
       await press("Change Andrea");
       await run(`(() => {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { ColumnTypes } from "#core/vocabulary/enums";
 import { defineModel } from "#data/models/modelFactory";
+import { noteInput } from "#data/models/userInput";
 import { HasManyAssociation } from "#toolkit/records/association";
 import { Store } from "#toolkit/records/store";
 import { RecordUpdater } from "./recordUpdater";
@@ -62,16 +63,20 @@ test("what was changed stays over the present values, and of the details go thos
     account.commitWithAssociations();
     return account;
   };
-  const account = open({ Owner: ann, Author: ann }, "kept", "erased", "gone");
+  const account = open({ Owner: ann, Author: ann }, "kept", "erased", "gone", "typed");
   const tasks = account.getAssociationStore("Tasks");
   for (const column of ["Owner", "Author"]) account.set(column, ben);
   tasks.remove(tasks.getById("erased") as never);
-  tasks.getById("gone")?.set("Owner", ben);
+  for (const id of ["gone", "typed"]) tasks.getById(id)?.set("Owner", ben);
+  noteInput(tasks.getById("typed") as never, "Owner");
   tasks.add({ Id: "new" });
-  updateBeneath(account, open({ Owner: cem, Author: ben }, "kept", "erased", "others'"));
+  const present = open({ Owner: cem, Author: ben }, "kept", "erased", "others'");
+  updateBeneath(account, present);
   const names = () => ["Owner.Name", "Author.Name"].map((column) => account.get(column));
   const ids = (records: readonly { getId(): unknown }[]) => records.map((record) => record.getId());
   expect([names(), Object.keys(account.modified)]).toEqual([["Ben", "Ben"], ["Owner"]]);
+  expect(ids(tasks.getRange())).toEqual(["kept", "typed", "new", "others'"]);
+  updateBeneath(account, present, true);
   expect([ids(tasks.getRange()), ids(tasks.getRemovedRecords())]).toEqual([["kept", "new", "others'"], ["erased"]]);
   account.rejectWithAssociations();
   expect([names(), ids(tasks.getRange())]).toEqual([

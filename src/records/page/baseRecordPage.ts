@@ -68,6 +68,8 @@ export class BaseRecordPage
   savesHeard = 0;
   /** The opening for which the record is shown: the page may serve another one while it is still saved. */
   recordItem: PageHistoryItem | undefined;
+  /** Whether the user has read that a save missed a detail, which the next reading then takes off the page. */
+  isLossTold = false;
   private readonly reads = new Turns(this);
   private readonly bindings = new Turns(this);
   readonly marks = new FieldMarks();
@@ -250,18 +252,27 @@ export class BaseRecordPage
     const take = () => {
       const { record: shown } = this;
       const isShown = this.isRecordShown && shown?.getId() === record.getId();
-      if (isShown && savesHeard !== this.savesHeard) this.loadRecord();
-      else if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
+      if (isShown && savesHeard !== this.savesHeard) {
+        this.loadRecord();
+        return;
+      }
+      if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
       else this.onLoadRecord(record);
+      this.isLossTold = false;
     };
+    this.whenFieldLeft(turn, take);
+  }
+
+  /** Fills no field anew in which the user is typing. */
+  private whenFieldLeft(turn: Turn, show: () => void): void {
     const view = this.getView();
-    if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(take));
-    else take();
+    if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(show));
+    else show();
   }
 
   private showBeneath(present: BaseModel): void {
     const record = this.record as BaseModel;
-    updateBeneath(record, present);
+    updateBeneath(record, present, this.isLossTold);
     this.changeListenersOnRecordEventsOnLoad(record);
     this.getView()?.panel?.setRecord(record);
   }
@@ -399,21 +410,27 @@ export class BaseRecordPage
   override refreshDirtyDataByOperationConfig(operationConfig: OperationConfig): unknown {
     super.refreshDirtyDataByOperationConfig(operationConfig);
     const { record } = this;
-    if (!record) return undefined;
-    const { action, record: saved, modifiedColumns, useSourceRecord } = operationConfig;
-    const isSame = saved.getPrimaryColumnValue() === record.getPrimaryColumnValue();
-    if (action === "destroy" && !isSame) return this.loadData();
-    if (action !== "update") return undefined;
+    const { action, record: saved } = operationConfig;
+    if (record && action === "destroy" && !isSame(record, saved)) return this.loadData();
+    if (!record || action !== "update") return undefined;
     this.savesHeard++;
-    const updater = RecordUpdater.create();
-    if (this.hasUnsavedInput()) {
-      if (isSame) return this.showBeneath(saved);
-      updater.updateWithAssociations(record, saved);
-      return this.getView()?.panel?.setRecord(record);
+    return this.whenFieldLeft(new Turns(this).begin(), () => this.showSaved(operationConfig));
+  }
+
+  private showSaved({ record: saved, modifiedColumns, useSourceRecord }: OperationConfig): void {
+    const record = this.record as BaseModel;
+    const isOwn = isSame(record, saved);
+    const hasInput = this.hasUnsavedInput();
+    if (isOwn && hasInput) this.showBeneath(saved);
+    else if (isOwn && (useSourceRecord || !modifiedColumns)) this.onLoadRecord(saved);
+    else {
+      const updater = RecordUpdater.create();
+      if (isOwn) updater.update(record, saved, modifiedColumns);
+      else updater.updateWithAssociations(record, saved);
+      if (hasInput) this.getView()?.panel?.setRecord(record);
+      else this.onLoadRecord(record);
     }
-    if (isSame && (useSourceRecord || !modifiedColumns)) return this.onLoadRecord(saved);
-    if (isSame) updater.update(record, saved, modifiedColumns);
-    else updater.updateWithAssociations(record, saved);
-    return this.onLoadRecord(record);
   }
 }
+
+const isSame = (one: BaseModel, other: BaseModel) => one.getPrimaryColumnValue() === other.getPrimaryColumnValue();

@@ -4,6 +4,8 @@ import { keepHidden } from "#controls/record/hiddenColumns";
 import type { Exception } from "#core/failures/exception";
 import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { TextField } from "#screen/fields/textField";
+import { whenNotTyping } from "#screen/focus";
 import { behaviour } from "#sdk/behaviour";
 import { ActivationRule } from "#sdk/rules/activationRule";
 import type { BaseRule } from "#sdk/rules/baseRule";
@@ -166,11 +168,17 @@ export class RecordRules extends Base {
     const component = this.getFieldByColumnName(column, record);
     const field = component && fieldIn(component);
     if (!field) return;
-    this.columnValueChangedFromBusinessRule = true;
-    try {
-      this.getView()?.panel?.setValues(record, { [column]: field });
-    } finally {
-      this.columnValueChangedFromBusinessRule = false;
-    }
+    const show = () => {
+      if (field.isDestroyed) return;
+      this.columnValueChangedFromBusinessRule = true;
+      try {
+        this.getView()?.panel?.setValues(record, { [column]: field });
+      } finally {
+        this.columnValueChangedFromBusinessRule = false;
+      }
+    };
+    // What the user types there just now counts more.
+    if (field instanceof TextField && field.isBeingTyped()) whenNotTyping(field.element.dom, show);
+    else show();
   }
 }

@@ -188,7 +188,9 @@ export class RecordSaving extends Base {
       return;
     }
     tellFailed(saving, exception, () => {
-      if (record === this.record && pageNavigator.isPresent(item)) void this.loadData();
+      if (record !== this.record || !pageNavigator.isPresent(item)) return;
+      this.isLossTold = true;
+      void this.loadData();
     });
   }
 

@@ -148,6 +148,12 @@ export class TextField extends options(Field, {
     if (value !== this.readOption("value")) this.setValue(value);
   }
 
+  /** Whether the user has typed something that isn't taken over yet. */
+  isBeingTyped(): boolean {
+    const isFocused = document.activeElement === this.inputElement;
+    return isFocused && this.input?.getText() !== textOf(this.readOption("value"));
+  }
+
   /** Whether the browser can make sense of what was typed: a number input may hold a text that is none. */
   getIsValidInput(): boolean {
     return (this.inputElement as HTMLInputElement | null)?.validity?.valid ?? true;

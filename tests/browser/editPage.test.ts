@@ -554,6 +554,25 @@ describe("on a phone", () => {
       await page.getByText("This is no email address").waitFor();
     });
 
+    test.each([
+      ["fails", `operation.setError(Quovane.Exception.create({ message: "Cut off" }))`, 0],
+      ["finds nothing", "operation.setSuccessful()", 1],
+    ])("stays when its record is read anew while the user types, and that %s", async (_how, end, messages) => {
+      await press("Change Andrea");
+      await run(`Quovane.GalleryProxy.prototype.read = (operation, callback, scope) => {
+        ${end};
+        callback.call(scope, operation);
+      }; 0`);
+      await field("Job title").press("End");
+      await field("Job title").pressSequentially("!");
+      await run("Quovane.PageNavigator.getLastPageController().loadData().then(() => 0)");
+      await field("Job title").blur();
+      await settle();
+      expect(await page.getByRole("button", { name: "OK" }).count()).toBe(messages);
+      if (messages > 0) await press("OK");
+      expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Head of purchasing!"]);
+    });
+
     test("is gone from a page that is kept for the next record", async () => {
       await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
       await press("Change Andrea");

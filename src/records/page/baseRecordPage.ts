@@ -234,40 +234,40 @@ export class BaseRecordPage
       suppressRequestEvents: this.isRecordShown && this.hasUnsavedInput(),
       success: turn.only((record?: BaseModel) => {
         performanceCounter.stop(this.getLoadDataCounterKey());
-        if (record) this.takeRecord(record, savesHeard, turn);
-        else this.onRecordMissing();
+        this.whenFieldLeft(turn, () => {
+          if (record) this.takeRecord(record, savesHeard);
+          else this.onRecordMissing();
+        });
       }),
-      failure: turn.only((_record: unknown, operation: DataOperation) => {
+      failure: (_record: unknown, operation: DataOperation) => {
         const exception = operation.getError() as Exception;
-        const item = this.getPageHistoryItem();
-        if (isMissed(exception)) this.onRecordMissing(exception);
-        else if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
-        else pageNavigator.markAsDirty(item);
-      }),
+        this.whenFieldLeft(turn, () => {
+          const item = this.getPageHistoryItem();
+          if (isMissed(exception)) this.onRecordMissing(exception);
+          else if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
+          else pageNavigator.markAsDirty(item);
+        });
+      },
     };
+  }
+
+  /** What comes while the user types in a field of the page waits until that has told what was typed. */
+  private whenFieldLeft(turn: Turn, work: () => void): void {
+    const view = this.getView();
+    if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(work));
+    else turn.only(work)();
   }
 
   /** Shows what was read, beneath what the user has typed meanwhile. */
-  private takeRecord(record: BaseModel, savesHeard: number, turn: Turn): void {
-    const take = () => {
-      const { record: shown } = this;
-      const isShown = this.isRecordShown && shown?.getId() === record.getId();
-      if (isShown && savesHeard !== this.savesHeard) {
-        this.loadRecord();
-        return;
-      }
-      if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
-      else this.onLoadRecord(record);
-      this.isLossTold = false;
-    };
-    this.whenFieldLeft(turn, take);
-  }
-
-  /** Fills no field anew in which the user is typing. */
-  private whenFieldLeft(turn: Turn, show: () => void): void {
-    const view = this.getView();
-    if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(show));
-    else show();
+  private takeRecord(record: BaseModel, savesHeard: number): void {
+    const isShown = this.isRecordShown && this.record?.getId() === record.getId();
+    if (isShown && savesHeard !== this.savesHeard) {
+      this.loadRecord();
+      return;
+    }
+    if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
+    else this.onLoadRecord(record);
+    this.isLossTold = false;
   }
 
   private showBeneath(present: BaseModel): void {

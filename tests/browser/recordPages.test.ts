@@ -107,6 +107,9 @@ describe("an activity to change", () => {
     })`);
     await choose(andrea);
     await expect.poll(() => phone.inputValue()).toBe("+49 721 55512");
+    // The device keeps it with the record.
+    const kept = await run(`Quovane.Sql.InsertBuilder.buildCachingSqlForLookups(record, ["Contact"]).join()`);
+    expect(kept).toContain("+49 721 55512");
     await choose(null);
     expect(await phone.inputValue()).toBe("");
     await run(`const { read } = Quovane.GalleryProxy.prototype;

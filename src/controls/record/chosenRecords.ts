@@ -84,11 +84,14 @@ function isUnknown(value: unknown, path: string): boolean {
   return isRecord(value) && !isNone(value) && isUnknown(value.get(name), path.slice(name.length + 1));
 }
 
-/** Takes over what another reading of a record knows behind a path. That is no change of the record. */
+/** Takes over what another reading of a record knows behind a path. The device keeps of a lookup what counts as changed. */
 function complete(record: BaseModel, read: BaseModel, path: string): void {
   const name = lookupOf(path);
   const [known, value] = [record.get(name), read.get(name)];
   if (isRecord(known) && isRecord(value) && name !== path) {
     complete(known as BaseModel, value as BaseModel, path.slice(name.length + 1));
-  } else if (value !== undefined) record.replaceValues({ ...record.data, [name]: value });
+  } else if (value !== undefined) {
+    record.replaceValues({ ...record.data, [name]: value });
+    record.markModified(name);
+  }
 }

@@ -278,6 +278,20 @@ test("a record that was deleted and made anew is what the server has, once the u
   expect(world.rows(`SELECT [Name] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Name: "Alpha" }]);
 });
 
+test("a new record is as the server has it, though nobody heard that it was made, and then the user may make none", async () => {
+  const { controls } = beginning.started.server;
+  await work("Activity", 250, { Title: "Mine" }, true);
+  world.clock.time += 60_000;
+  world.network.watch = async ({ address }) => (decodeURIComponent(address).includes("$batch") ? "unheard" : undefined);
+  expect(await world.call(synchronize, {})).toEqual([expect.stringContaining("NoInternetConnectionException")]);
+  world.network.watch = async () => undefined;
+  controls.rights({ model: "Activity", write: false });
+  world.clock.time += 60_000;
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  controls.rights({ model: "Activity", write: true });
+  await expectAgreement();
+});
+
 /** Starts the page in the background, which does one run. */
 async function synchronizeInBackground(): Promise<unknown> {
   await world.startClient("SyncServicePage");

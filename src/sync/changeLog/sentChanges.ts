@@ -1,5 +1,5 @@
 import { constants } from "#core/vocabulary/constants";
-import { ColumnTypes, type LogAction } from "#core/vocabulary/enums";
+import { ColumnTypes, type LogAction, LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { runSql, runSqls } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
@@ -15,6 +15,8 @@ const creatingSql = `CREATE TABLE IF NOT EXISTS ${notes} ([Number] INTEGER PRIMA
   [RecordId] TEXT, [Page] TEXT, [State] TEXT, [Action] TEXT, UNIQUE ([RecordId], [Page], [State]))`;
 
 const isOnItsWay = "[State] = 'on its way'";
+/** Nobody has heard whether the server has made a record. What refuses to make it later on doesn't tell that either. */
+const isUnheard = "[State] = 'unheard'";
 const isSent = "[State] = 'sent'";
 
 const settings = { disableLog: true };
@@ -35,7 +37,7 @@ export const sentSinceSql = (moment: number, condition: string) =>
 /** Whether the server may have heard of changes that are still in the log, as far as a condition concerns them. */
 export async function isAnyOnItsWay(condition: string): Promise<boolean> {
   const waiting = `SELECT [RecordId] FROM [SysMobileLog] WHERE ${condition}`;
-  const sql = `SELECT 1 FROM ${notes} WHERE ${isOnItsWay} AND ${condition} AND [RecordId] IN (${waiting}) LIMIT 1`;
+  const sql = `SELECT 1 FROM ${notes} WHERE NOT ${isSent} AND ${condition} AND [RecordId] IN (${waiting}) LIMIT 1`;
   return (await runSql(sql, settings)).rows.length > 0;
 }
 
@@ -57,16 +59,13 @@ export class Sending {
   /** What this page had on its way has ended, whatever became of it. */
   async begin(): Promise<void> {
     this.moment = await readMoment();
-    await runSqls([this.endingSql()], settings);
+    await runSqls(givingUpSqls(`[Page] = ${ownPage()}`), settings);
   }
 
   /** From now on the other page's requests count that may cross those to come. */
   async renew(): Promise<void> {
     this.moment = await readMoment();
   }
-
-  private endingSql = (condition = "1") =>
-    `DELETE FROM ${notes} WHERE [Page] = ${ownPage()} AND ${isOnItsWay} AND ${condition}`;
 
   private notingSql = (state: "on its way" | "sent", changes: readonly Change[]) =>
     `INSERT OR REPLACE INTO ${notes} ([ModelName], [RecordId], [Page], [State], [Action])
@@ -102,7 +101,11 @@ export class Sending {
 
   /** The statements that belong into the transaction which takes the changes out of the log, before those that do it. */
   settlingSqls(changes: readonly Change[]): string[] {
-    return [this.notingSql("sent", changes), this.endingSql(`[RecordId] IN (${recordsOf(changes)})`)];
+    const isOver = `(${isUnheard} OR ${isOnItsWay} AND [Page] = ${ownPage()})`;
+    return [
+      this.notingSql("sent", changes),
+      `DELETE FROM ${notes} WHERE ${isOver} AND [RecordId] IN (${recordsOf(changes)})`,
+    ];
   }
 
   /**
@@ -110,7 +113,13 @@ export class Sending {
    * page may never hear of an answer.
    */
   async end(): Promise<void> {
-    const isOver = `([Page] = ${ownPage()} OR [Number] <= ${this.moment})`;
-    await runSqls([`DELETE FROM ${notes} WHERE ${isOnItsWay} AND ${isOver}`], settings);
+    const ending = `DELETE FROM ${notes} WHERE ${isOnItsWay} AND [Page] = ${ownPage()}`;
+    await runSqls([ending, ...givingUpSqls(`[Number] <= ${this.moment}`)], settings);
   }
 }
+
+/** Nobody waits any more for answers to what was on its way. */
+const givingUpSqls = (condition: string) => [
+  `UPDATE OR REPLACE ${notes} SET [State] = 'unheard' WHERE ${isOnItsWay} AND [Action] = '${LogActions.Create}' AND ${condition}`,
+  `DELETE FROM ${notes} WHERE ${isOnItsWay} AND ${condition}`,
+];

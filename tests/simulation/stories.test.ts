@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { openDatabase } from "../../dev/host/services/database";
 import type { Model } from "../../dev/server/store/model";
 import { id } from "../../dev/server/tests/smallCompany";
 import { loadPages, open, refresh } from "../hybridClient";
@@ -355,6 +356,20 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     await world.call(finishExports);
     await expectAgreement();
   });
+});
+
+test("a new record that is deleted while the other page begins to send it ends at the server, too", async () => {
+  await work("Activity", 250, { Title: "Mine" }, true);
+  await work("Activity", 250, null);
+  world.onHostCall = ({ args }) => {
+    if (!JSON.stringify(args).includes("DELETE FROM [SysMobileLog]")) return;
+    world.onHostCall = () => {};
+    const database = openDatabase(world.device.files);
+    database.exec("UPDATE [SysMobileLog] SET [IsSplit] = 1 WHERE [Action] = 'create'");
+    database.close();
+    beginning.started.server.controls.row({ model: "Activity", id: id(250), values: { Title: "Mine" } });
+  };
+  await expectAgreement();
 });
 
 describe("of the records that are kept", () => {

@@ -85,7 +85,7 @@ export class World {
   readonly device = testDevice();
   readonly network: Network;
   /** Hears of each call of the device's services before it is done. */
-  onHostCall: () => void = () => {};
+  onHostCall: (call: { readonly args: readonly unknown[] }) => void = () => {};
   private readonly bytes: Chance;
   private readonly turns = new Turns();
   private readonly pages = new Map<PageName, Page>();
@@ -107,7 +107,7 @@ export class World {
     this.network = new Network(started, this.device.cookies, this.turns);
     const perform = this.device.perform.bind(this.device);
     this.device.perform = async (call, work) => {
-      this.onHostCall();
+      this.onHostCall(call);
       // Transfers are a part of the request that asks for them.
       if (call.service === "QVFileTransfer") return perform(call, work);
       return perform(call, () => {

@@ -67,8 +67,22 @@ export async function takeChanges(
     const filter = model.createPrimaryColumnFilter(id);
     return [UpdateBuilder.build({ model, queryConfig: queryFor(divisible), record, filter })];
   });
-  await runSqls([...erasingSqls([...before.keys()]), ...sqls]);
+  const overtaken = logRecords.filter((record) => before.has(record.getId() as string));
+  await runSqls([...overtakingSqls(overtaken), ...sqls]);
   return organized;
+}
+
+/**
+ * What was made and deleted here alone concerns nobody, unless the other page has begun to send it meanwhile: then the next
+ * export tells the server of its end.
+ */
+function overtakingSqls(changes: readonly LogRecord[]): string[] {
+  const isNew = (change: LogRecord) => change.get("Action") === LogActions.Create && change.get("IsSplit") !== true;
+  const made = changes.filter(isNew).map((change) => sqlValues.convert(change.getId(), ColumnTypes.guid));
+  const sqls = erasingSqls(changes.map((change) => change.getId() as string));
+  if (made.length === 0) return sqls;
+  const taken = `SELECT [RecordId] FROM [SysMobileLog] WHERE [IsSplit] = 1 AND [Id] IN (${made.join(", ")})`;
+  return sqls.map((sql) => `${sql} AND [RecordId] NOT IN (${taken})`);
 }
 
 /** Takes out of a change the columns that its model has no more; answers whether anything is left to be told. */

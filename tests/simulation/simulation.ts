@@ -235,11 +235,13 @@ class Simulation {
       const place = requests++;
       const sender = from && from !== page ? "main page: " : "";
       this.tell?.(`  ${place} ${sender}${method} ${decodeURIComponent(address).replace(/^.*\//, "").slice(0, 100)}`);
-      if (sender && pages.once(3)) {
+      // The phone halts either page for a while: its request, or the answer, waits until the other one is done.
+      if (isBeside && from && pages.once(sender ? 3 : 15)) {
+        const wait = () => world.network.halt(sender ? over : this.finishExports());
         const isServed = pages.once(2);
         this.tell?.(isServed ? "    the answer has to wait" : "    it has to wait");
-        if (isServed) return () => world.network.halt(over);
-        await world.network.halt(over);
+        if (isServed) return wait;
+        await wait();
         return undefined;
       }
       world.clock.time += 5 + fate.below(50);

@@ -342,6 +342,19 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
   });
 
+  test("a change waits once for a page that has ended", async () => {
+    await work("Contact", 3, { Name: "Mine" });
+    once("$batch", async () => {
+      once("$batch", async () => world.kill("SyncServicePage"));
+      await synchronizeInBackground();
+    });
+    for (const left of [1, 0]) {
+      await world.call(exportSoon);
+      await world.call(finishExports);
+      expect(world.rows("SELECT * FROM [SysMobileLog]")).toHaveLength(left);
+    }
+  });
+
   test("a later text, though the request with the one before comes last", async () => {
     await work("Contact", 3, { Name: "Mine 1" });
     world.network.watch = async ({ address }, page) => {
@@ -354,6 +367,50 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     };
     await world.call(exportSoon);
     await world.call(finishExports);
+    await expectAgreement();
+  });
+
+  /** The main page's request comes to the server only when the other page's has been there, and that page hears of it last. */
+  function overtake(meanwhile: () => Promise<unknown>): Promise<unknown> {
+    return new Promise((ended, failed) => {
+      world.network.watch = async ({ address }, page) => {
+        if (page !== "MobileMainPage" || !address.includes("$batch")) return undefined;
+        await meanwhile();
+        await new Promise<void>((served) => {
+          world.network.watch = async ({ address }, page) => {
+            if (page !== "SyncServicePage" || !address.includes("$batch")) return undefined;
+            world.network.watch = async () => undefined;
+            return async () => {
+              served();
+              await world.call(finishExports);
+            };
+          };
+          synchronizeInBackground().then(ended, failed);
+        });
+        return undefined;
+      };
+    });
+  }
+
+  test("a delete, though the request that makes the record comes after it", async () => {
+    await work("Contact", 50, { Name: "Mine" }, true);
+    const background = overtake(() => work("Contact", 50, null));
+    await world.call(exportSoon);
+    await world.call(finishExports);
+    expect(await background).toEqual(["success"]);
+    await expectAgreement();
+  });
+
+  test("a delete, and what was changed in a detail before asks nobody any more", async () => {
+    const { controls } = beginning.started.server;
+    controls.row({ model: "ContactCommunication", id: id(402), values: { Number: "1", Contact: id(3) } });
+    expect(await world.call(synchronize, {})).toEqual(["success"]);
+    await work("ContactCommunication", 402, { Number: "2" });
+    const background = overtake(() => work("Contact", 3, null));
+    await world.call(exportSoon);
+    await world.call(finishExports);
+    expect(await background).toEqual(["success"]);
+    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toEqual([]);
     await expectAgreement();
   });
 });

@@ -14,6 +14,7 @@ const notes = "[SysMobileSentChange]";
 const creatingSql = `CREATE TABLE IF NOT EXISTS ${notes} ([Number] INTEGER PRIMARY KEY AUTOINCREMENT, [ModelName] TEXT,
   [RecordId] TEXT, [Page] TEXT, [State] TEXT, [Action] TEXT, UNIQUE ([RecordId], [Page], [State]))`;
 
+const notingSql = `INSERT OR REPLACE INTO ${notes} ([ModelName], [RecordId], [Page], [State], [Action])`;
 const isOnItsWay = "[State] = 'on its way'";
 /** Nobody has heard whether the server has made a record. What refuses to make it later on doesn't tell that either. */
 const isUnheard = "[State] = 'unheard'";
@@ -55,6 +56,8 @@ export interface Crossing {
 /** What one export notes of its changes, and what it finds of the other page's. */
 export class Sending {
   private moment = 0;
+  /** Requests of the other page for which a change has stayed in the log. */
+  private readonly awaited = new Set<number>();
 
   /** What this page had on its way has ended, whatever became of it. */
   async begin(): Promise<void> {
@@ -67,15 +70,12 @@ export class Sending {
     this.moment = await readMoment();
   }
 
-  private notingSql = (state: "on its way" | "sent", changes: readonly Change[]) =>
-    `INSERT OR REPLACE INTO ${notes} ([ModelName], [RecordId], [Page], [State], [Action])
-    SELECT [ModelName], [RecordId], ${ownPage()}, '${state}', [Action] FROM [SysMobileLog]
-    WHERE [Id] IN (${idsOf(changes)}) AND [RecordId] IS NOT NULL ORDER BY [rowid]`;
-
   /** Stands before the records are read that are to be sent. Answers the changes that the other page hasn't settled meanwhile. */
   async announce<T extends Change>(changes: readonly T[]): Promise<readonly T[]> {
     if (changes.length === 0) return changes;
-    const { rowsAffected } = (await runSqls([this.notingSql("on its way", changes)], settings))[0] ?? {};
+    const announcing = `${notingSql} SELECT [ModelName], [RecordId], ${ownPage()}, 'on its way', [Action] FROM [SysMobileLog]
+      WHERE [Id] IN (${idsOf(changes)}) AND [RecordId] IS NOT NULL ORDER BY [rowid]`;
+    const { rowsAffected } = (await runSqls([announcing], settings))[0] ?? {};
     if (rowsAffected === changes.length) return changes;
     const { rows } = await runSql(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${idsOf(changes)})`, settings);
     const waiting = new Set(Array.from({ length: rows.length }, (_, place) => rows.item(place).Id));
@@ -86,13 +86,14 @@ export class Sending {
   async findCrossings(changes: readonly Change[]): Promise<ReadonlyMap<unknown, Crossing>> {
     const isOther = `[Page] <> ${ownPage()} AND [RecordId] IN (${recordsOf(changes)})`;
     const { rows } = await runSql(
-      `SELECT [RecordId], [Action], ${isOnItsWay} AS [isOnItsWay] FROM ${notes}
+      `SELECT [RecordId], [Number], [Action], ${isOnItsWay} AS [isOnItsWay] FROM ${notes}
       WHERE ${isOther} AND (${isOnItsWay} OR [Number] > ${this.moment})`,
       settings,
     );
     const crossings = new Map<unknown, Crossing>();
     for (let place = 0; place < rows.length; place++) {
-      const { RecordId, Action, isOnItsWay } = rows.item(place);
+      const { RecordId, Number: number, Action, isOnItsWay } = rows.item(place);
+      if (isOnItsWay) this.awaited.add(number);
       const known = crossings.get(RecordId) ?? { isOnItsWay: false, sent: null };
       crossings.set(RecordId, isOnItsWay ? { ...known, isOnItsWay: true } : { ...known, sent: Action });
     }
@@ -101,9 +102,14 @@ export class Sending {
 
   /** The statements that belong into the transaction which takes the changes out of the log, before those that do it. */
   settlingSqls(changes: readonly Change[]): string[] {
+    // The other page may have taken them out of the log before.
+    const sent = changes.map((change) => {
+      const modelName = sqlValues.convert(change.get("ModelName"), ColumnTypes.string);
+      return `(${modelName}, ${listOf([change.get("RecordId")])}, ${ownPage()}, 'sent', '${change.get("Action")}')`;
+    });
     const isOver = `(${isUnheard} OR ${isOnItsWay} AND [Page] = ${ownPage()})`;
     return [
-      this.notingSql("sent", changes),
+      `${notingSql} VALUES ${sent.join(", ")}`,
       `DELETE FROM ${notes} WHERE ${isOver} AND [RecordId] IN (${recordsOf(changes)})`,
     ];
   }
@@ -114,7 +120,8 @@ export class Sending {
    */
   async end(): Promise<void> {
     const ending = `DELETE FROM ${notes} WHERE ${isOnItsWay} AND [Page] = ${ownPage()}`;
-    await runSqls([ending, ...givingUpSqls(`[Number] <= ${this.moment}`)], settings);
+    const isAwaited = `[Number] IN (${[...this.awaited].join(", ")})`;
+    await runSqls([ending, ...givingUpSqls(`([Number] <= ${this.moment} OR ${isAwaited})`)], settings);
   }
 }
 

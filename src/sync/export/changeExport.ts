@@ -21,7 +21,7 @@ import { eraseHere, recordWith } from "./localRecords";
 import { mendReferences, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
-import { type ExportOrder, forgetChanges, settleChanges, takeChanges } from "./waitingChanges";
+import { type ExportOrder, forgetChanges, isLogged, settleChanges, takeChanges } from "./waitingChanges";
 
 export interface ExportProgress {
   syncStep: number;
@@ -231,7 +231,9 @@ export class ChangeExport {
     const { isIgnorable, isNotActual, isResolved, isUndone, additionalData } = resolution;
     const { potentialIrrelevantRecords: doubtful } = resolution;
     const id = record.getPrimaryColumnValue() as string;
-    const keep = (data?: RefusalData) => {
+    const keep = async (data?: RefusalData) => {
+      // The other page has seen to it, or it went with the record.
+      if (!(await isLogged(logRecord))) return "over" as const;
       this.refuse(logRecord, exception, data);
       if (!isTold) this.leave(logRecord);
       return "over" as const;

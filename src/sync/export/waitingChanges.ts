@@ -1,5 +1,11 @@
 import { genGuid } from "#core/values/guid";
-import { ColumnTypes, FilterFunctions, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import {
+  ColumnTypes,
+  FilterFunctions,
+  type LogAction,
+  LogActions,
+  QueryConflictResolutionStrategies,
+} from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
@@ -149,6 +155,12 @@ export async function forgetChanges(logRecords: readonly LogRecord[]): Promise<v
   await runSqls(erasingSqls(logRecords.map((row) => row.getId() as string)));
 }
 
+/** Whether a change still waits for the server. */
+export async function isLogged(logRecord: LogRecord): Promise<boolean> {
+  const id = sqlValues.convert(logRecord.getId(), ColumnTypes.guid);
+  return (await runSql(`SELECT 1 FROM [SysMobileLog] WHERE [Id] = ${id}`)).rows.length > 0;
+}
+
 /** A statement has a greatest length. */
 const idsPerStatement = 5000;
 
@@ -185,20 +197,24 @@ export async function settleChanges(logRecords: readonly LogRecord[], sending: S
   return crossed.map((change) => change.get("RecordId") as string);
 }
 
-/** Puts into the log again what is so by now: the columns of a change, that the record has ended, or that it was made anew. */
+/** Puts into the log again what is so by now: the columns of a change, or that there is such a record, or none. */
 function repeatingSqls(change: LogRecord, isErasedElsewhere: boolean): string[] {
   const { Create, Update, Delete } = LogActions;
   const action = change.get("Action");
   if (action === Update) return [loggingSql(change, "1")];
-  if ((action === Create) !== isErasedElsewhere) return [];
+  // Whichever came last, the server knows the same.
+  if ((action === Delete) === isErasedElsewhere) return [];
   const id = sqlValues.convert(change.get("RecordId"), ColumnTypes.guid);
   const isHere = `EXISTS (SELECT 1 FROM ${encodeName(change.get("ModelName") as string)} WHERE [Id] = ${id})`;
-  const repeated = change.clone();
-  repeated.set("Id", genGuid());
-  repeated.set("Action", isErasedElsewhere ? Delete : Create);
-  repeated.set("ColumnNames", "");
-  repeated.set("IsSplit", true);
-  return [loggingSql(repeated, isErasedElsewhere ? `NOT ${isHere}` : isHere)];
+  const log = (Action: LogAction, condition: string) => {
+    const repeated = change.clone();
+    repeated.set("Id", genGuid());
+    repeated.set("Action", Action);
+    repeated.set("ColumnNames", "");
+    repeated.set("IsSplit", true);
+    return loggingSql(repeated, condition);
+  };
+  return [log(Create, isHere), log(Delete, `NOT ${isHere}`)];
 }
 
 function loggingSql(record: LogRecord, condition: string): string {

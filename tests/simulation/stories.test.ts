@@ -342,6 +342,33 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     expect(world.rows("SELECT * FROM [SysMobileLog]")).toEqual([]);
   });
 
+  test("what others wrote before comes, though a save is confirmed only while files arrive", async () => {
+    const { controls } = beginning.started.server;
+    controls.row({ model: "ContactFile", id: id(601), values: { Contact: id(4) } });
+    const another = { Name: "Theirs", Data: Buffer.from("Theirs"), Contact: id(4) };
+    controls.row({ model: "ContactFile", id: id(602), values: another });
+    const saveUnconfirmed = async () => {
+      await work("ContactFile", 601, { Name: "Mine" });
+      const confirm = async (confirmed: () => void) => {
+        confirmed();
+        await world.call(finishExports);
+      };
+      await new Promise<void>((arrived) => {
+        world.network.watch = async () => () =>
+          new Promise<void>((confirmed) => {
+            once("/Data?", () => confirm(confirmed));
+            arrived();
+          });
+        void world.call(exportSoon);
+      });
+      world.clock.time += 5000;
+    };
+    // First for the merges, then for the import.
+    once("getCurrentTimeInUTC", async () => once("getCurrentTimeInUTC", saveUnconfirmed));
+    expect(await synchronizeInBackground()).toEqual(["success"]);
+    await expectAgreement();
+  });
+
   test("a change waits once for a page that has ended", async () => {
     await work("Contact", 3, { Name: "Mine" });
     once("$batch", async () => {

@@ -149,12 +149,8 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     const itemCount = await this.countRows(item, sync);
     if (itemCount !== 0) {
       tell(config.synchronizationBegin, { itemName: item.model.Caption || item.modelName, itemCount });
-      // Kept for nobody, the rows of a large model would fill the memory.
-      const isCollecting =
-        config.modelImported && (config.shouldCollectRecords || item.importBinaryDataColumnConfig !== null);
       for await (const records of this.readLoads(item, sync)) {
-        if (isCollecting) item.records.push(...records);
-        item.recordsImported += records.length;
+        this.collectRows(item, records, config);
         tell(config.itemSynchronized, { itemsSynchronized: item.recordsImported });
         await this.writeRows(item, records);
       }
@@ -164,12 +160,22 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     await this.finishModel(item, sync);
   }
 
+  static collectRows(item: DataImportSyncItem, records: readonly BaseModel[], config: DataImportConfig): void {
+    item.recordsImported += records.length;
+    // Kept for nobody, the rows of a large model would fill the memory.
+    const isCollecting =
+      config.modelImported && (config.shouldCollectRecords || item.importBinaryDataColumnConfig !== null);
+    if (isCollecting) item.records.push(...records);
+  }
+
   /**
    * What the user has saved since the rows were asked for was left alone, and the server has it by now. What others wrote into
    * these records may be older than that, so that no later import would ask for it.
    */
   static async readSentMeanwhile(item: DataImportSyncItem, sync: Import): Promise<void> {
     for (;;) {
+      // First: what arrives from now on is among what was sent.
+      item.isOutrun = await isAnythingOnItsWay(item.modelName);
       const moment = await readMoment();
       const ids = await readSentSince(item.modelName, item.moment ?? moment);
       item.moment = moment;
@@ -184,6 +190,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
         );
         const records = await promised<BaseModel[]>((answers) => loader.load(answers));
         await sync.run.proceed();
+        this.collectRows(item, records, sync.config);
         await this.writeRows(item, records);
       }
     }
@@ -218,8 +225,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
     // Who wants to stop gets a finished model; a later run doesn't want to hear of this one any more.
     if (!run.isCurrent()) await run.proceed();
     const isDated = config.ignoreModelLastSyncDate === false || !specifiedFilter(item, sync);
-    // A record whose change is on its way was left alone, and the server may have got it before this import.
-    if (isDated && !(await isAnythingOnItsWay(modelName))) {
+    if (isDated && !item.isOutrun) {
       if (item.scope) await noteImportedScope(modelName, item.scope);
       await promised<void>((answers) => syncScheduleManager.updateLastSyncDateRecord(answers));
     }

@@ -29,6 +29,11 @@ export class DataImportSyncItem extends Base {
   syncScheduleManager!: SyncScheduleManager;
   /** Before the server was asked for the rows: what the user has saved since counts more. */
   moment: number | undefined = undefined;
+  /**
+   * Whether changes of its records were still on their way when it was read. They were left alone, and the server may have got
+   * them before this import.
+   */
+  isOutrun = false;
   recordsImported = 0;
   /** The rows for whoever wants them when the model is done. */
   records: BaseModel[] = [];

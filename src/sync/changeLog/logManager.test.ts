@@ -1,10 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { currentUserInfo } from "#core/user/currentUserInfo";
+import { constants } from "#core/vocabulary/constants";
 import { ApplicationMode, ColumnTypes, Proxies } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { HybridDBEngineManager } from "#database/engine/nativeManager";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import { MetadataManager } from "#database/schema/metadataManager";
 import { ModelMetadata } from "#database/schema/modelMetadata";
@@ -15,8 +17,10 @@ import type { Row } from "../../../dev/server/store/model";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { startBothSides, workIn } from "../../../tests/bothSides";
 import { runSql } from "../../../tests/localDevice";
+import { settleChanges } from "../export/waitingChanges";
 import { fetchRestoredFiles } from "../restoredFiles";
 import { LogManager, type LogRecord } from "./logManager";
+import { Sending } from "./sentChanges";
 
 let client: Awaited<ReturnType<typeof startBothSides>>;
 beforeAll(async () => {
@@ -112,4 +116,33 @@ test("an erased record that has come back gets its file", async () => {
   await revert();
   await fetchRestoredFiles("SysImage", id(301));
   expect((await find("SysImage", id(301))).get("Data")).toBe(`files/${image.get("Name")}`);
+});
+
+test("of two pages that hear of the same change at once, one sends it again", async () => {
+  vi.spyOn(HybridDBEngineManager, "getConnectionName").mockReturnValue(null);
+  const contact = await find("Contact", id(3));
+  contact.set("Name", "Mine");
+  await write(contact, "save");
+  const changes = await logged();
+  const inBackground = async (work: () => Promise<unknown>) => {
+    constants.RunInSyncService = true;
+    await work().finally(() => {
+      constants.RunInSyncService = false;
+    });
+  };
+  const [own, others] = [new Sending(), new Sending()];
+  const announce = async (sending: Sending) => {
+    await sending.begin();
+    await sending.announce(changes);
+  };
+  await announce(own);
+  await inBackground(() => announce(others));
+  const findCrossings = own.findCrossings.bind(own);
+  vi.spyOn(own, "findCrossings").mockImplementationOnce(async (given) => {
+    const found = await findCrossings(given);
+    await inBackground(() => settleChanges(changes, others));
+    return found;
+  });
+  expect(await settleChanges(changes, own)).toEqual([id(3)]);
+  expect(await logged()).toHaveLength(1);
 });

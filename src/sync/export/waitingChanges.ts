@@ -188,13 +188,16 @@ export async function settleChanges(logRecords: readonly LogRecord[], sending: S
   const stays = (change: LogRecord) =>
     crossingOf(change)?.isOnItsWay === true && change.get("Action") !== LogActions.Create;
   const crossed = logRecords.filter((change) => crossingOf(change)?.sent);
-  const settled = logRecords.filter((change) => !stays(change)).map((change) => change.getId() as string);
+  const [left, settled] = [logRecords.filter(stays), logRecords.filter((change) => !stays(change))];
   await runSqls([
     ...sending.settlingSqls(logRecords),
-    ...erasingSqls(settled),
+    ...erasingSqls(settled.map((change) => change.getId() as string)),
     ...crossed.flatMap((change) => repeatingSqls(change, crossingOf(change)?.sent === LogActions.Delete)),
   ]);
-  return crossed.map((change) => change.get("RecordId") as string);
+  // The other page may have heard of its answer at the same moment, and have left them as well.
+  const since = left.length > 0 ? await sending.findCrossings(left) : crossings;
+  const leftByBoth = left.filter((change) => since.get(change.get("RecordId"))?.sent);
+  return [...crossed, ...leftByBoth].map((change) => change.get("RecordId") as string);
 }
 
 /** Puts into the log again what is so by now: the columns of a change, or that there is such a record, or none. */

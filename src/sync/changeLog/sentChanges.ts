@@ -24,10 +24,16 @@ const settings = { disableLog: true };
 const ownPage = () => (constants.RunInSyncService ? "'background'" : "'main'");
 const listOf = (ids: readonly unknown[]) => ids.map((id) => sqlValues.convert(id, ColumnTypes.guid)).join(", ");
 
+const makeNotes = () => runSqls([creatingSql], settings);
+let areMade = false;
+
 /** Either page may be the first that needs the notes. */
 export async function readMoment(): Promise<number> {
-  await runSqls([creatingSql], settings);
-  const { rows } = await runSql(`SELECT ifnull(max([Number]), 0) AS [Latest] FROM ${notes}`, settings);
+  if (!areMade) await makeNotes();
+  areMade = true;
+  const read = () => runSql(`SELECT ifnull(max([Number]), 0) AS [Latest] FROM ${notes}`, settings);
+  // The server may have sent another database since.
+  const { rows } = await read().catch(() => makeNotes().then(read));
   return Number(rows.item(0).Latest);
 }
 

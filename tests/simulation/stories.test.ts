@@ -369,6 +369,17 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     await expectAgreement();
   });
 
+  test("nor brings back what is here only until the server has it", async () => {
+    const { controls } = beginning.started.server;
+    await world.call(({ ApplicationConfig }: Client) => {
+      ApplicationConfig.getModelConfig("Activity").Autoclear = true;
+    });
+    controls.row({ model: "Activity", id: id(201), values: { Title: "Theirs" } });
+    whileAnswered("ActivityCollection?", () => save("Activity", 250, { Title: "Mine" }, true));
+    expect(await synchronizeInBackground()).toEqual(["success"]);
+    expect(world.rows(`SELECT * FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([]);
+  });
+
   test("a change waits once for a page that has ended", async () => {
     await work("Contact", 3, { Name: "Mine" });
     once("$batch", async () => {

@@ -53,11 +53,10 @@ export async function isWaiting(recordId: string, action: (typeof LogActions)["C
   return (await runSql(sql)).rows.length > 0;
 }
 
-/** Which records of a model the server has got from the device since a moment. */
+/** Which of a model's records that are still here the server has got from the device since a moment. */
 export function readSentSince(modelName: string, moment: number): Promise<string[]> {
-  return readIds(
-    `SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, `${isOf(modelName)} AND NOT ${isDeleted}`)})`,
-  );
+  const isHere = `[RecordId] IN (SELECT [Id] FROM ${encodeName(modelName)})`;
+  return readIds(`SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, `${isOf(modelName)} AND ${isHere}`)})`);
 }
 
 /** Whether the server may know changes of a model that are still to be sent. */

@@ -5,6 +5,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { readRecords } from "./loading/readRecords";
+import { slices } from "./slices";
 
 /** What the server has, inactive records too. A read that fails is no empty answer. */
 export function readAtServer(
@@ -33,8 +34,7 @@ export const idsAtOnce = 25;
 export async function findAtServer(model: BaseModelClass, ids: readonly string[]): Promise<string[]> {
   const found: string[] = [];
   const [modelName, property] = [model.getName(), model.PrimaryColumnName ?? "Id"];
-  for (let start = 0; start < ids.length; start += idsAtOnce) {
-    const funcArgs = ids.slice(start, start + idsAtOnce);
+  for (const funcArgs of slices(ids, idsAtOnce)) {
     const filters = Filter.create({ property, funcType: FilterFunctions.In, funcArgs });
     const records = await read(modelName, filters, [property]);
     found.push(...records.map((record) => record.getPrimaryColumnValue() as string));

@@ -3,6 +3,7 @@ import { ColumnTypes, type LogAction, LogActions } from "#core/vocabulary/enums"
 import type { BaseModel } from "#data/models/baseModel";
 import { runSql, runSqls } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
+import { slices } from "../slices";
 
 // What the user does can reach the server, and leave the change log, while the other page reads records or sends the same. So
 // each export notes here what it sends. Whoever asks the server for records reads the moment first: what was sent since then
@@ -20,8 +21,12 @@ const isOnItsWay = "[State] = 'on its way'";
 const isUnheard = "[State] = 'unheard'";
 const isSent = "[State] = 'sent'";
 
+/** So many notes are written by one statement. */
+const rowsAtOnce = 100;
+
 const settings = { disableLog: true };
 const ownPage = () => (constants.RunInSyncService ? "'background'" : "'main'");
+const textOf = (value: unknown) => sqlValues.convert(value, ColumnTypes.string);
 const listOf = (ids: readonly unknown[]) => ids.map((id) => sqlValues.convert(id, ColumnTypes.guid)).join(", ");
 
 const makeNotes = () => runSqls([creatingSql], settings);
@@ -110,12 +115,12 @@ export class Sending {
   settlingSqls(changes: readonly Change[]): string[] {
     // The other page may have taken them out of the log before.
     const sent = changes.map((change) => {
-      const modelName = sqlValues.convert(change.get("ModelName"), ColumnTypes.string);
-      return `(${modelName}, ${listOf([change.get("RecordId")])}, ${ownPage()}, 'sent', '${change.get("Action")}')`;
+      const [modelName, action] = ["ModelName", "Action"].map((name) => textOf(change.get(name)));
+      return `(${modelName}, ${listOf([change.get("RecordId")])}, ${ownPage()}, 'sent', ${action})`;
     });
     const isOver = `(${isUnheard} OR ${isOnItsWay} AND [Page] = ${ownPage()})`;
     return [
-      `${notingSql} VALUES ${sent.join(", ")}`,
+      ...slices(sent, rowsAtOnce).map((rows) => `${notingSql} VALUES ${rows.join(", ")}`),
       `DELETE FROM ${notes} WHERE ${isOver} AND [RecordId] IN (${recordsOf(changes)})`,
     ];
   }

@@ -9,6 +9,7 @@ import type { EntityRequest } from "#remote/entityData/requests";
 import { BaseOnlineProxy } from "#remote/proxies/baseOnlineProxy";
 import { isSilence, promised } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
+import { slices } from "../slices";
 import { readRecordsOf } from "./changedRecords";
 import type { ChangeExport } from "./changeExport";
 import { recordWith } from "./localRecords";
@@ -139,9 +140,4 @@ function hasFiles({ logRecord, record }: Item): boolean {
   if (logRecord.get("Action") === Delete) return false;
   const files = BaseOnlineProxy.getBinaryDataConfigFromRecord(record, changedColumns(logRecord, record));
   return files !== null && files.length > 0;
-}
-
-function slices<T>(items: readonly T[], size: number): T[][] {
-  const count = Math.ceil(items.length / size);
-  return Array.from({ length: count }, (_, place) => items.slice(place * size, (place + 1) * size));
 }

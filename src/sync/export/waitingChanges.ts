@@ -22,6 +22,7 @@ import { find } from "#toolkit/classes/registry";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import type { Sending } from "../changeLog/sentChanges";
+import { slices } from "../slices";
 import { readRecordsOf } from "./changedRecords";
 
 /** What of the application's structure decides in which order changes are sent. */
@@ -112,8 +113,7 @@ const recordsAtOnce = 1000;
 async function withoutEmpty(changes: LogRecord[], isPiece: (change: LogRecord) => boolean): Promise<LogRecord[]> {
   const pieces = changes.filter(isPiece);
   const empty = new Set<LogRecord>();
-  for (let start = 0; start < pieces.length; start += recordsAtOnce) {
-    const group = pieces.slice(start, start + recordsAtOnce);
+  for (const group of slices(pieces, recordsAtOnce)) {
     const recordOf = await readRecordsOf(group);
     for (const piece of group) {
       const record = recordOf(piece);
@@ -164,13 +164,8 @@ export async function isLogged(logRecord: LogRecord): Promise<boolean> {
 /** A statement has a greatest length. */
 const idsPerStatement = 5000;
 
-function erasingSqls(ids: readonly string[]): string[] {
-  const sqls: string[] = [];
-  for (let start = 0; start < ids.length; start += idsPerStatement) {
-    sqls.push(DeleteBuilder.build({ model, filter: isOneOf("Id", ids.slice(start, start + idsPerStatement)) }));
-  }
-  return sqls;
-}
+const erasingSqls = (ids: readonly string[]) =>
+  slices(ids, idsPerStatement).map((group) => DeleteBuilder.build({ model, filter: isOneOf("Id", group) }));
 
 const isOneOf = (property: string, ids: readonly string[]) =>
   Filter.create({ property, funcType: FilterFunctions.In, funcArgs: [...ids] });

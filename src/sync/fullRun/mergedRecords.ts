@@ -11,6 +11,7 @@ import { find } from "#toolkit/classes/registry";
 import { changedRecordsSql, neededRecordsSql } from "../changeLog/neededRecords";
 import { readImportStart, SyncScheduleManager } from "../dates/scheduleManager";
 import { findAtServer } from "../serverRecords";
+import { slices } from "../slices";
 import type { FullRun } from "./fullRun";
 
 const modelName = builtInModels.DuplicatesHistory.getName();
@@ -63,11 +64,10 @@ async function eraseAll(): Promise<boolean> {
   const merges = readMerged();
   for (const [model, merged] of merges) {
     for (const id of await findAnew(model, [...merged.keys()])) merged.delete(id);
-    const ids = [...merged.keys()];
     const [table, key] = [encodeName(model.getName()), encodeName(model.PrimaryColumnName ?? "Id")];
     const needed = await neededRecordsSql(model.getName());
-    for (let start = 0; start < ids.length; start += idsAtOnce) {
-      const listed = `${key} IN (${ids.slice(start, start + idsAtOnce).join(", ")})`;
+    for (const ids of slices([...merged.keys()], idsAtOnce)) {
+      const listed = `${key} IN (${ids.join(", ")})`;
       removals.push(`DELETE FROM ${table} WHERE ${listed} AND ${key} NOT IN (${needed})`);
       checks.push(`SELECT 1 FROM ${table} WHERE ${listed} LIMIT 1`);
     }
@@ -84,9 +84,8 @@ async function findAnew(model: BaseModelClass, ids: readonly string[]): Promise<
   const isCreated = `${key} IN (${changedRecordsSql(model.getName())} AND [Action] = '${LogActions.Create}')`;
   const anew: string[] = [];
   const here: string[] = [];
-  for (let start = 0; start < ids.length; start += idsAtOnce) {
-    const listed = ids.slice(start, start + idsAtOnce).join(", ");
-    const sql = `SELECT ${key} AS [Id], ${isCreated} AS [isCreated] FROM ${table} WHERE ${key} IN (${listed})`;
+  for (const listed of slices(ids, idsAtOnce)) {
+    const sql = `SELECT ${key} AS [Id], ${isCreated} AS [isCreated] FROM ${table} WHERE ${key} IN (${listed.join(", ")})`;
     const { rows } = await runSql(sql);
     for (let index = 0; index < rows.length; index++) {
       const { Id, isCreated } = rows.item(index);

@@ -13,6 +13,7 @@ import { BinaryDataImportSyncModule, type FileImportConfig, type FileProgress } 
 import type { ModelFilters } from "../loading/modelDataLoader";
 import { handlerOfRuns } from "../runs/handler";
 import { idsAtOnce } from "../serverRecords";
+import { slices } from "../slices";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import { type ExpandedLookups, withLookups } from "./importedColumns";
 import { isScopeImported, noteImportedScope, scopeOf } from "./importedScope";
@@ -180,9 +181,8 @@ export class DataImportSyncModule extends BaseDataSyncModule {
       const ids = await readSentSince(item.modelName, item.moment ?? moment);
       item.moment = moment;
       if (ids.length === 0) return;
-      for (let start = 0; start < ids.length; start += idsAtOnce) {
+      for (const funcArgs of slices(ids, idsAtOnce)) {
         const property = item.model.PrimaryColumnName ?? "Id";
-        const funcArgs = ids.slice(start, start + idsAtOnce);
         const additionalFilters = [Filter.create({ property, funcType: FilterFunctions.In, funcArgs })];
         const loader = this.createLoader(item, item.syncColumns, {});
         loader.filters = await promised<ModelFilters | null>((answers) =>

@@ -9,6 +9,7 @@ import { neededRecordsSql } from "../changeLog/neededRecords";
 import { missFilesOf } from "../missingFiles";
 import { handlerOfRuns } from "../runs/handler";
 import { readAtServer } from "../serverRecords";
+import { slices } from "../slices";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import type { DataImportSyncItem } from "./syncItem";
 
@@ -82,9 +83,9 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   }
 
   static async addRecords(item: DataImportSyncItem, ids: readonly string[], sync: Merge): Promise<void> {
-    for (let start = 0; start < ids.length; start += fetchedAtOnce) {
+    for (const group of slices(ids, fetchedAtOnce)) {
       const records: BaseModel[] = [];
-      for (const id of ids.slice(start, start + fetchedAtOnce)) {
+      for (const id of group) {
         // None when it has gone meanwhile.
         records.push(...(await readAtServer(item.modelName, keyOf(item), id, [...item.syncColumns])));
       }

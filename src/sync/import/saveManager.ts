@@ -9,6 +9,7 @@ import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { changedSinceSql, deletedSinceSql, type Owner, ownersOf } from "../changeLog/neededRecords";
+import { slices } from "../slices";
 
 /** So many rows are written by one statement. */
 const rowsAtOnce = 100;
@@ -48,8 +49,7 @@ export class ModelDataSaveManager extends options(Base, {
       const changed = changedSinceSql(this.modelName, moment);
       const condition = (names: readonly string[]) => writableSql(names, changed, owners);
       const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns, moment) : [];
-      for (let start = 0; start < records.length; start += rowsAtOnce) {
-        const rows = records.slice(start, start + rowsAtOnce);
+      for (const rows of slices(records, rowsAtOnce)) {
         sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition }));
       }
       await runSqls(sqls);

@@ -430,9 +430,15 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     });
   }
 
-  test("a delete, though the request that makes the record comes after it", async () => {
+  test.each([
+    ["a delete", false],
+    ["a record that was deleted and made anew", true],
+  ])("%s, though the request that makes the old one comes later", async (_name, isAnew) => {
     await work("Contact", 50, { Name: "Mine" }, true);
-    const background = overtake(() => work("Contact", 50, null));
+    const background = overtake(async () => {
+      await work("Contact", 50, null);
+      if (isAnew) await work("Contact", 50, { Name: "Anew" }, true);
+    });
     await world.call(exportSoon);
     await world.call(finishExports);
     expect(await background).toEqual(["success"]);

@@ -55,6 +55,8 @@ export class ChangeExport {
   processed = 0;
   /** Records that the server hasn't made or erased as it was told: what comes later of them has to wait. */
   private readonly unsettled = new Set<string>();
+  /** Records that the server has erased. The user may have made them anew. */
+  private readonly erased = new Set<string>();
   /** Records that have lost what the server refused: other refusals of the same request say nothing of them any more. */
   private readonly mended = new WeakSet<BaseModel>();
   /** What is here only until the server has it, by models. */
@@ -201,8 +203,10 @@ export class ChangeExport {
     const erased = new Map<unknown, string>();
     for (const logRecord of logRecords) {
       const modelName = logRecord.get("ModelName") as string;
-      if (logRecord.get("Action") === LogActions.Delete) erased.set(logRecord.get("RecordId"), modelName);
-      else if (applicationConfig.getModelConfig(modelName).Autoclear) {
+      if (logRecord.get("Action") === LogActions.Delete) {
+        this.erased.add(idOf(logRecord));
+        erased.set(logRecord.get("RecordId"), modelName);
+      } else if (applicationConfig.getModelConfig(modelName).Autoclear) {
         const ids = this.toClear.get(modelName) ?? new Set();
         this.toClear.set(modelName, ids.add(logRecord.get("RecordId") as string));
       }
@@ -244,7 +248,13 @@ export class ChangeExport {
       await forgetChanges([logRecord]);
       return "over";
     }
-    if (!isNotActual && !isResolved) return "done";
+    if (!isNotActual && !isResolved) {
+      if (logRecord.get("Action") !== LogActions.Create || !this.erased.has(idOf(logRecord))) return "done";
+      // A late request has made the old one once more, which becomes the new one.
+      logRecord.set("Action", LogActions.Update);
+      logRecord.set("ColumnNames", changedColumns(logRecord, record) as unknown as string);
+      return "again";
+    }
     if (isNotActual && !doubtful) {
       const left = mayRepeat && (await readMergedInto(id));
       if (left) {

@@ -200,18 +200,18 @@ export class ChangeExport {
   /** The server has what these changes tell. */
   async forget(logRecords: readonly LogRecord[]): Promise<void> {
     for (const id of await settleChanges(logRecords, this.sending)) this.crossed.add(id);
-    const erased = new Map<unknown, string>();
+    const justErased = new Map<unknown, string>();
     for (const logRecord of logRecords) {
       const modelName = logRecord.get("ModelName") as string;
       if (logRecord.get("Action") === LogActions.Delete) {
         this.erased.add(idOf(logRecord));
-        erased.set(logRecord.get("RecordId"), modelName);
+        justErased.set(logRecord.get("RecordId"), modelName);
       } else if (applicationConfig.getModelConfig(modelName).Autoclear) {
         const ids = this.toClear.get(modelName) ?? new Set();
         this.toClear.set(modelName, ids.add(logRecord.get("RecordId") as string));
       }
     }
-    await leftFiles.noteErased(erased);
+    await leftFiles.noteErased(justErased);
   }
 
   /** Finds out what a failure means for a change, and does what follows from it. */

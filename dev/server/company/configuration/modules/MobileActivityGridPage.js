@@ -193,7 +193,8 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
 
   // The server, which is asked for the days, has what was changed on the device once it was sent.
   onSyncFinish(_queue, { runType }) {
-    if (runType === Quovane.SyncRunType.Export && this.getSchedule()) this.loadData();
+    const isSent = runType === Quovane.SyncRunType.Export;
+    if (isSent && !this.isClosed() && this.getSchedule()) this.loadData();
   },
 
   // Its own page may be open beside the schedule.

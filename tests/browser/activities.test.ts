@@ -20,8 +20,8 @@ const look = (page: Page): Promise<[days: number, times: string | undefined]> =>
     return [${schedule}.getVisibleDaysCount(), item?.element.dom.getAttribute("time")]; })()`);
 const isOpen = (page: Page) => page.locator('[data-item-marker="edit"]').filter({ visible: true }).waitFor();
 /** What slides can't be touched in its place. */
-const standStill = async (page: Page) => {
-  await arrive(page);
+const standStill = async (page: Page, pages = 1) => {
+  await arrive(page, pages);
   await rest(page);
 };
 const goBack = async (page: Page) => {
@@ -123,3 +123,25 @@ test.each([
   },
   240_000,
 );
+
+test("what the device keeps of an activity and its place among those of the server follow each other", async () => {
+  phone = new Phone({ size: "tablet" });
+  const page = await openSignedIn(phone, "hybrid");
+  await choose(page, "Activity");
+  await page.locator(".x-schedule").waitFor();
+  await expect.poll(() => page.evaluate(`${schedule}.getStore().isLoaded()`)).toBe(true);
+  await page.evaluate(`record = ${schedule}.getStore().getRange().find((record) => record.get("StartDate") > new Date());
+    at = (hour) => new Date(new Date(record.get("StartDate")).setHours(hour, 0));
+    Quovane.util.openPreviewPage("Activity", { recordId: record.getId(), isStartRecord: true });`);
+  await isOpen(page);
+  await standStill(page, 2);
+  await page.evaluate(`{ const item = ${schedule}.getItemByRecord(${schedule}.getStore().getById(record.getId()));
+    ${schedule}.doScheduleItemDateChange(record.getId(), at(10), at(11), item); }`);
+  const start = page.locator(".x-preview-page").getByLabel("Start");
+  await expect.poll(() => start.inputValue()).toMatch(/ 10:00$/);
+  await page.evaluate(`for (const [column, hour] of [["DueDate", 14], ["StartDate", 12]])
+    Quovane.PageNavigator.getLastPageController().getFieldByColumnName(column).setValue(at(hour));`);
+  const time = `${schedule}.getItemByRecord(${schedule}.getStore().getById(record.getId()))?.element.dom.getAttribute("time")`;
+  await expect.poll(() => page.evaluate(time)).toBe("12:00-14:00");
+  expect(phone.errors).toEqual([]);
+}, 120_000);

@@ -388,7 +388,7 @@ describe("a list", () => {
         for (const note of notes) note.commit();
         answer = "records";
         Quovane.define("Quovane.test.Pages", { extend: "Quovane.Proxy.DataProxy", type: "testpages", read(operation, callback, scope) {
-          const { page, start, limit } = operation.config;
+          const { page, start, limit } = operation;
           pages.push(page);
           if (answer === "none") return;
           if (answer === "records") {
@@ -413,6 +413,35 @@ describe("a list", () => {
       expect([await run(read), await page.getByText("Show more records...").count()]).toEqual(["1,2,3,4", 0]);
       const whileReadAnew = "store.loadPage(1); list.listPaging.loadNextPage()";
       expect(await run(`${whileReadAnew}; ${read}`)).toBe("1,2,3,4,1");
+    });
+
+    test("read anew, it leaves what is in view where it is, seen or not, and goes on below", async () => {
+      await run(`(() => {
+        list.setGroupColumns([(data) => "line<br>".repeat((data.Count * 7) % 4)]);
+        list.setItemTpl(list.getDefaultItemTpl());
+      })()`);
+      await expect.poll(() => scrollTo(99999).then(() => run(count))).toBe(85);
+      await scrollTo(3000);
+      const seen = () =>
+        run(`frames().then(() => list.getViewItems()
+          .map((row) => [row.getRecord().get("Name"), Math.round(row.element.dom.getBoundingClientRect().top)])
+          .filter(([, top]) => top > 0 && top < innerHeight))`);
+      for (const isSeen of [true, false]) {
+        const [moved, ...others] = await seen();
+        await run(`void list.setHidden(${!isSeen}); frames()`);
+        // The first record in view goes to the end, and some above it have gone.
+        await run(`(() => {
+          const at = notes.findIndex((note) => note.get("Name") === "${moved[0]}");
+          notes.push(...notes.splice(at, 1));
+          notes.splice(3, 4);
+          notes = notes.map((note) => note.clone());
+          return new Promise((callback) => store.loadPage(1, { keepsPlace: true, limit: 50, callback }));
+        })()`);
+        await run("void list.show()");
+        expect(await seen()).toEqual(expect.arrayContaining(others));
+      }
+      await expect.poll(() => scrollTo(99999).then(() => run(count))).toBe(77);
+      expect(await run(read)).toBe("1,2,3,4,1,1,3,4");
     });
 
     test("asks again for a page that failed only when the user does, and doesn't wait for one given up", async () => {
@@ -499,8 +528,10 @@ describe("a list with fields in its rows", () => {
 
   test("leaves a text alone while somebody types, and keeps it for its record", async () => {
     await editors().nth(1).fill("5");
-    await run("store.getAt(1).set('Price', 3)");
-    expect(await editors().nth(1).inputValue()).toBe("5");
+    for (const change of ["store.getAt(1).set('Price', 3)", "store.replaceRecords(makeNotes(3), true)"]) {
+      await run(`void ${change}`);
+      expect(await editors().nth(1).inputValue()).toBe("5");
+    }
     await run("void store.insert(0, makeNotes(4)[3])");
     expect(await counts()).toEqual([3, 0, 5, 2]);
   });

@@ -52,8 +52,8 @@ export class DropDownList extends options(List, {
     this.alignHeight();
   }
 
-  override onStoreRefresh(): void {
-    super.onStoreRefresh();
+  override onStoreRefresh(store: Store, keepsPlace?: boolean): void {
+    super.onStoreRefresh(store, keepsPlace);
     this.alignHeight();
   }
 

@@ -90,10 +90,10 @@ export class EditListItem extends options(ListRow, {
 
   /** Its own change doesn't fill it again. */
   override showRecord(record: RecordModel, content: Content | string): void {
-    const isSame = record === this.getRecord();
-    if (this.isChanging && isSame) return;
+    const shown = this.getRecord();
+    if (this.isChanging && record === shown) return;
     // What was typed belongs to the record that leaves.
-    if (!isSame) this.getFocusedEditor()?.blur();
+    if ((record.getId() ?? record) !== shown?.getId()) this.getFocusedEditor()?.blur();
     this.isFilling = true;
     super.showRecord(record, content);
     this.showEditors(record);

@@ -199,8 +199,8 @@ export class List extends options(RowDataList, {
     else if (old) this.setConfig({ noMoreRecordsText: true });
   }
 
-  override onStoreRefresh(): void {
-    super.onStoreRefresh();
+  override onStoreRefresh(store: Store, keepsPlace?: boolean): void {
+    super.onStoreRefresh(store, keepsPlace);
     if (this.getRowCount() > 0) this.updateNoMoreRecordsLabel();
   }
 

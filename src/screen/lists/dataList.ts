@@ -131,8 +131,9 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     if (old?.autoDestroy) old.destroy();
   }
 
-  onStoreRefresh(): void {
-    this.refresh();
+  onStoreRefresh(store: Store, keepsPlace?: boolean): void {
+    if (keepsPlace) this.renewRows((row) => store.indexOf(store.getById(row.getRecord()?.getId()) as RecordModel));
+    else this.refresh();
   }
 
   onStoreAdd(store: Store, records: readonly RecordModel[]): void {
@@ -159,7 +160,7 @@ export class DataList extends options(mix(RowContainer, Selectable), {
 
   /** Other records were read: they are seen from the first on. */
   onStoreRead(_store: Store, _records: unknown, successful: boolean, operation?: Operation): void {
-    if (successful && (operation?.page ?? 1) === 1) this.scrollable?.scrollToTop();
+    if (successful && (operation?.page ?? 1) === 1 && !operation?.keepsPlace) this.scrollable?.scrollToTop();
   }
 
   private rowShowing(record: RecordModel): ListRow | undefined {

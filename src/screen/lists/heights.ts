@@ -22,6 +22,12 @@ export class Heights {
     this.validTo = 0;
   }
 
+  /** Takes a new number of rows, of which most are those of before, so many places further on. */
+  renew(count: number, shift: number): void {
+    this.known = Array.from({ length: count }, (_, place) => this.known[place - shift]);
+    this.validTo = 0;
+  }
+
   /** Takes in rows that now have these places, in ascending order. */
   insert(places: readonly number[]): void {
     for (const place of places) this.known.splice(place, 0, undefined);

@@ -41,7 +41,7 @@ export class RowContainer extends options(Container, {
     this.footElement = node("div", "x-list-foot");
     this.innerElement.dom.append(this.headElement, this.rowsElement, this.footElement);
     const isWhole = () => !this.scrollable;
-    const onShift = (distance: number) => this.innerElement.dom.scrollBy(0, distance);
+    const onShift = (distance: number) => this.shiftView(distance);
     const owner = {
       makeRow: () => this.createRow(),
       fillRow: (row: ListRow, index: number) => {
@@ -121,6 +121,18 @@ export class RowContainer extends options(Container, {
     this.showOutline();
   }
 
+  /** Fills the rows again, of which some have come, gone or moved. What is in view stays there. */
+  protected renewRows(placeOf: (row: ListRow) => number): void {
+    if (!this.isReady) return;
+    this.rows.renew(this.getRowCount(), placeOf);
+    this.showOutline();
+  }
+
+  /** How many rows a list has to have so that it can stand where it does. */
+  getReach(): number {
+    return this.rows.reach;
+  }
+
   /** Rows were put in, which now have these places, in ascending order. */
   protected insertRows(places: readonly number[]): void {
     if (this.isOnlyChange(places.length)) this.rows.insert(places);
@@ -150,6 +162,15 @@ export class RowContainer extends options(Container, {
     this.tidyLater();
     this.rows.moveTo((this.scrollable?.position.y ?? 0) - this.headHeight, this.viewHeight);
     this.showOutline();
+  }
+
+  /** What isn't seen can't be scrolled. It is put there when it is seen again, as is what comes into view just now. */
+  private shiftView(distance: number): void {
+    const { dom } = this.innerElement;
+    const before = dom.scrollTop;
+    dom.scrollBy(0, distance);
+    const moved = dom.clientHeight > 0 ? dom.scrollTop - before : distance;
+    this.scrollable?.startAt({ y: this.scrollable.position.y + moved });
   }
 
   private tidyLater(): void {

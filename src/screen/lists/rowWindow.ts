@@ -55,6 +55,31 @@ export class RowWindow<R extends WindowRow> {
     this.show();
   }
 
+  /**
+   * Fills all rows again, of which some have come, gone or moved. `placeOf` says where a row's record is now, or -1: the row
+   * goes there with it. What is in view stays there.
+   */
+  renew(count: number, placeOf: (row: R) => number): void {
+    const staying = this.inOrder().flatMap((slot) => {
+      const place = placeOf(slot.row);
+      return place < 0 ? [] : { slot, place, shift: place - slot.index };
+    });
+    const top = this.heights.indexAt(this.viewTop);
+    const below = staying.filter(({ slot }) => slot.index >= top);
+    // A record that has moved by itself doesn't take the view along.
+    const still = below.find(({ shift }, index) => shift === below[index + 1]?.shift) ?? below[0];
+    const change = () => {
+      this.heights.renew(count, still?.shift ?? 0);
+      for (const { slot, place } of staying) if (slot.height > 0) this.heights.set(place, slot.height);
+    };
+    // At the beginning, what has come before the first row is to be seen.
+    if (still && this.viewTop > 0) this.keepPlace(change, still.slot.index, still.place);
+    else change();
+    this.releaseFrom(0);
+    for (const { slot, place } of staying) this.fill(slot, place);
+    this.show();
+  }
+
   /** Rows were put in, which now have these places, in ascending order. What is in view stays there. */
   insert(places: readonly number[]): void {
     const first = this.heights.indexAt(this.viewTop);
@@ -95,6 +120,11 @@ export class RowWindow<R extends WindowRow> {
 
   get count(): number {
     return this.heights.count;
+  }
+
+  /** How many rows there are from the first one to as far below the view as it is high; none at the beginning. */
+  get reach(): number {
+    return this.viewTop > 0 ? this.heights.indexAt(this.viewTop + 2 * this.viewHeight) + 1 : 0;
   }
 
   /** Whether there are more rows below the part in view. */

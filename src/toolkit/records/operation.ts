@@ -27,6 +27,7 @@ export interface OperationConfig {
   sorters?: unknown;
   grouper?: unknown;
   addRecords?: boolean;
+  keepsPlace?: boolean;
   /** Runs on `scope` when the work ended without an answer, with the failure of which the user is told already. */
   cancelled?: ((toldFailure?: unknown, operation?: Operation) => void) | null;
   scope?: unknown;
@@ -48,6 +49,8 @@ export class Operation extends options(Base, {
   grouper: null as unknown,
   /** Whether a store adds the records read to those it holds. */
   addRecords: false,
+  /** Whether the records held are read anew: who shows them leaves those in view where they are. */
+  keepsPlace: false,
   resultSet: null as ResultSet | null,
 }) {
   /** All that was given for the work, further settings included; it may be changed until the proxy takes the work up. */

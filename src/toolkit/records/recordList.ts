@@ -15,8 +15,9 @@ export type RowsConfig = {
 
 /**
  * Records in order, each identifier once, and what changed among them. Events: "addrecords" (list, records) and
- * "removerecords" (list, records, places), "updaterecord" (list, record, columns), "clear" (list, records), "refresh"
- * (list) when the records or their order are others. With sorters or a grouper a record added goes to its place.
+ * "removerecords" (list, records, places), "updaterecord" (list, record, columns), "clear" (list, records), "refresh" (list,
+ * whether what is in view stays there) when the records or their order are others. With sorters or a grouper a record added
+ * goes to its place.
  */
 export class RecordList
   extends options(Evented, {
@@ -133,14 +134,14 @@ export class RecordList
     this.replaceRecords(this.toRecords(rows));
   }
 
-  protected replaceRecords(records: readonly RecordModel[]): void {
+  protected replaceRecords(records: readonly RecordModel[], keepsPlace = false): void {
     for (const record of this.records) record.unjoin(this);
     this.records = [];
     this.removed = [];
     this.byId.clear();
     this.insertRecords(0, records);
     if (this.isOrdered()) this.order();
-    this.fire("refresh", this);
+    this.fire("refresh", this, keepsPlace);
   }
 
   getAt(index: number): RecordModel | undefined {

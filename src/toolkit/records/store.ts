@@ -20,8 +20,8 @@ const loadOrder = new WeakMap<Operation, number>();
 
 /**
  * A list of records that reads them page by page through a proxy. Further events: "beforeload" (store, operation), where
- * false cancels; "beforerefresh" (store, records read, records held), where false keeps those held; "load" (store,
- * records, successful, operation).
+ * false cancels; "beforerefresh" (store, records read, records held, operation), where false keeps those held; "load"
+ * (store, records, successful, operation).
  */
 @published("Quovane.Store")
 export class Store extends options(RecordList, {
@@ -137,13 +137,15 @@ export class Store extends options(RecordList, {
     this.endLoad(order, successful);
     if (successful && order >= this.shownLoad) {
       this.isRead = true;
-      this.lastPage = operation.page ?? this.currentPage;
+      const further = this.pagesBeyondFirst(operation);
+      this.lastPage = (operation.page ?? this.currentPage) + further;
+      if (order === this.loadsStarted) this.currentPage += further;
       this.totalCount = operation.resultSet?.total ?? records.length;
       const kept = this.filterFn ? records.filter((record) => this.filterFn?.(record)) : records;
       if (operation.addRecords) this.add(kept);
       else {
         this.shownLoad = order;
-        this.doDataRefresh(kept);
+        this.doDataRefresh(kept, operation);
       }
     }
     this.fire("load", this, records, successful, operation);
@@ -151,9 +153,15 @@ export class Store extends options(RecordList, {
     run(callback, scope, [records, operation, successful]);
   }
 
+  /** A read with a larger limit brings several pages at once. */
+  private pagesBeyondFirst({ limit = 0 }: Operation): number {
+    return Math.max(0, Math.ceil(limit / this.pageSize) - 1);
+  }
+
   /** Puts the records read in the place of those held, unless a listener wants to keep these. */
-  protected doDataRefresh(records: RecordModel[]): void {
-    if (this.fire("beforerefresh", this, records, this.getRange())) this.replaceRecords(records);
+  protected doDataRefresh(records: RecordModel[], operation: Operation): void {
+    const isWanted = this.fire("beforerefresh", this, records, this.getRange(), operation);
+    if (isWanted) this.replaceRecords(records, operation.keepsPlace);
   }
 
   isLoading(): boolean {

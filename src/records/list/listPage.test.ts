@@ -7,11 +7,13 @@ import type { BaseModel } from "#data/models/baseModel";
 import { defineModel } from "#data/models/modelFactory";
 import { BaseStore } from "#data/stores/baseStore";
 import { mobileProfileManager } from "#database/local/profileManager";
+import { Connection } from "#device/facades/connection";
 import { pageHistory } from "#pages/navigation/pageHistory";
 import type { PageSettings } from "#pages/pageSettings";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
 import { modelCache } from "#sync/caches/modelCache";
+import { syncManager } from "#sync/queue/syncManager";
 import { define, override } from "#toolkit/classes/define";
 import { published } from "#toolkit/classes/publish";
 import { createByName, root } from "#toolkit/classes/registry";
@@ -274,6 +276,36 @@ describe("a newer question", () => {
   });
 });
 
+test("records read anew come down to the place in view, wherever the user scrolls meanwhile; others begin at the top", async () => {
+  const page = open();
+  let reach = 0;
+  const list = { getReach: () => reach, setConfig: () => {}, deselectAll: () => {} };
+  vi.spyOn(page, "getList").mockReturnValue(list as never);
+  page.initializeQueryConfig();
+  const visits = Array.from({ length: 100 }, (_, index) => visit(String(index)));
+  /** Answers how the next records are asked for; when they come, the user has scrolled on. */
+  const read = async (reachByThen = reach) => {
+    const { operation, succeed } = await ask();
+    const { page: place, limit = 0, keepsPlace } = operation;
+    reach = reachByThen;
+    succeed(visits.slice(0, limit), limit + 1);
+    return [place, limit, keepsPlace];
+  };
+  page.loadData();
+  expect(await read(60)).toEqual([1, 25, false]);
+  page.loadData();
+  expect([await read(90), await read()]).toEqual([
+    [1, 75, true],
+    [1, 100, true],
+  ]);
+  expect([shown(page).length, page.view.isMasked]).toEqual([100, false]);
+  page.view.store.nextPage({ addRecords: true });
+  expect(await read()).toEqual([5, 25, false]);
+  page.view.filters.addFilter(on("Name", "A"));
+  page.loadData();
+  expect(await read()).toEqual([1, 25, false]);
+});
+
 test("a list shows what its section or its detail asks for, and what the user has chosen", () => {
   section.addFilter("Visit", on("Name", "own"));
   const chosen = (page: Visits) => {
@@ -391,4 +423,33 @@ test.each([
   (await ask()).fail(exception);
   await new Promise((done) => setTimeout(done));
   expect(calls.map(({ proxy }) => proxy)).toEqual(expected);
+});
+
+test("a section goes on showing all that the server has when a record of it is kept, and what is sent of that comes last", async () => {
+  const page = open();
+  let isKept = false;
+  vi.spyOn(Connection, "isOnline").mockReturnValue(true);
+  vi.spyOn(page, "getDataCacheManager").mockReturnValue({
+    getIsCached: async () => isKept,
+    getIsCachedWithFilters: async () => true,
+    getReadQueryConfig: (config: unknown) => config,
+    getReadQueryFilters: () => null,
+    synchronizeFromCache: async () => {},
+  } as never);
+  vi.spyOn(page, "getGridTitle").mockReturnValue(null);
+  const read = async (name: string) => {
+    const { proxy, succeed } = await ask();
+    succeed([visit("1", { Name: name })], 1);
+    return proxy;
+  };
+  page.loadData();
+  const proxies = [await read("Old")];
+  isKept = true;
+  vi.spyOn(syncManager, "hasActiveSyncOperations").mockReturnValueOnce(true);
+  page.loadData();
+  proxies.push(await read("Old"), await read("New"));
+  expect(page.view.store.first()?.get("Name")).toBe("New");
+  page.getStore()?.clearData();
+  page.loadData();
+  expect([...proxies, await read("New")]).toEqual(["odata", "odata", "odata", "qvsql"]);
 });

@@ -9,6 +9,7 @@ import type { AbstractFoldersData, AbstractSummariesData } from "#data/applicati
 import type { Filter } from "#data/filters/filter";
 import type { BaseStore } from "#data/stores/baseStore";
 import type { OperationConfig } from "#data/utilities/recordUtils";
+import { Connection } from "#device/facades/connection";
 import type { ActionBase, ActionCondition, ActionSettings } from "#pages/actions/action";
 import type { ActionConfig } from "#pages/actions/actionManager";
 import { BaseModelPage } from "#pages/base/baseModelPage";
@@ -84,13 +85,16 @@ export class ListPage extends mix(
   /** The rows are still those of the read before one that failed: what comes next may not belong to them. */
   areRowsOutdated = false;
   /** By which filters they were chosen. */
-  shownConditions: readonly unknown[] = [];
+  shownConditions = "";
+  /** A section shows all that the server has, of which the device may keep a part. */
+  isWholeShown = false;
   /** The details of a record are read on the device, which hasn't kept them. */
   mayLackRecords = false;
   readonly folderChoice = new FolderChoice(this);
   readonly totals = new Totals(this);
   readonly foundCount = new FoundCount(this);
   readonly loads = new Turns(this);
+  readonly corrections = new Turns(this);
   readonly additions = new Turns(this);
   readonly formOpenings = new Turns(this);
   private hasLaunched = false;
@@ -142,6 +146,7 @@ export class ListPage extends mix(
     grid.on("itemtap", "markRecordBeside", this, { order: "after" });
     grid.on("disclosuretap", "onGridDisclosureTap", this);
     grid.store?.on("beforeload", "onBeforeLoadStore", this);
+    grid.store?.on("beforerefresh", "reachesView", this);
     grid.store?.on("load", "onStoreLoad", this);
   }
 
@@ -219,6 +224,13 @@ export class ListPage extends mix(
   override async loadData(): Promise<void> {
     await super.loadData();
     this.loadStore();
+  }
+
+  /** The whole list doesn't give way to the records that are kept because the user has opened one of them. */
+  override async beforeLoadData(): Promise<void> {
+    const turn = new Turns(this).begin();
+    await turn.wait(super.beforeLoadData());
+    if (this.isWholeShown && Connection.isOnline() && this.getStore()?.getCount()) this.setUseCache(false);
   }
 
   override async computeUseCache(): Promise<void> {

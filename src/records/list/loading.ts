@@ -2,25 +2,29 @@ import type { List } from "#controls/list/list";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { NoInternetConnectionException, ServiceUnavailableException } from "#core/failures/exceptions";
+import { serializer } from "#core/serializing/serializer";
 import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
+import { SyncRunType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { serverReach } from "#data/application/serverReach";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { findListSource } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import type { ModelCacheManager } from "#data/services/modelCache";
 import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { SqlProxy } from "#database/proxy/sqlProxy";
 import { keepOrder } from "#database/schema/keptOrder";
 import { Connection } from "#device/facades/connection";
 import { modelCache } from "#sync/caches/modelCache";
+import { syncManager } from "#sync/queue/syncManager";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import type { ListPage } from "./listPage";
 
-/** By which filters an operation chooses its records. */
-const conditionsOf = ({ filters, config }: DataOperation) => [filters?.serialize(), config.queryFilters];
+/** By which filters each read chooses its records. */
+const conditions = new WeakMap<DataOperation, string>();
 
 /** What a list page reads, from where, and what happens around each read. */
 export class ListLoading extends Base {
@@ -63,7 +67,7 @@ export class ListLoading extends Base {
     const loadRecords = turn.only(() => {
       const asyncQueueId = this.getAsyncQueueId() ?? null;
       const cancelled = endAnd((_toldFailure, operation) => this.onReadFailed(operation as DataOperation, true));
-      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled };
+      const config: DataLoadConfig = { isCancelable: true, asyncQueueId, callback: end, cancelled, keepsPlace: true };
       try {
         this.getStore()?.loadPage(1, config);
       } catch (error) {
@@ -73,6 +77,13 @@ export class ListLoading extends Base {
     });
     const cancelled = endAnd((toldFailure) => this.explainAbsence(toldFailure as Exception));
     this.loadLookups(loadRecords, failure, null, cancelled);
+  }
+
+  /** The section was chosen once more: it begins at the top. */
+  startOver(this: ListPage): void {
+    this.isWholeShown = false;
+    this.getList()?.scrollable?.scrollToTop();
+    this.loadData();
   }
 
   /** Shows that the list waits for a search. */
@@ -100,9 +111,32 @@ export class ListLoading extends Base {
       store.setConfig({ queryFilters });
       operation.config.queryFilters = queryFilters;
     }
+    conditions.set(operation, serializer.serialize([filters, operation.config.queryFilters]));
+    if (operation.keepsPlace) this.readToView(store, operation);
     if (this.hasExtendedFilters() && !this.folder) this.updateTotalCount();
     if (this.areSummariesEnabled) this.updateSummaries();
     return undefined;
+  }
+
+  /** Where the same records are read anew, what is in view comes with the first page. Others are seen from the first on. */
+  private readToView(this: ListPage, store: BaseStore, operation: DataOperation): void {
+    operation.keepsPlace = store.getCount() > 0 && conditions.get(operation) === this.shownConditions;
+    const pages = Math.ceil((this.getList()?.getReach() ?? 0) / store.pageSize);
+    if (operation.keepsPlace && pages > 1) operation.limit = pages * store.pageSize;
+  }
+
+  /** Who has scrolled on since the records were asked for would lose the place: they are read once more, down to there. */
+  reachesView(
+    this: ListPage,
+    store: BaseStore,
+    _read: unknown,
+    _held: unknown,
+    { keepsPlace, limit = 0 }: DataOperation,
+  ): boolean {
+    const needed = Math.min(this.getList()?.getReach() ?? 0, store.getTotalCount());
+    const isShort = keepsPlace && limit > 0 && needed > limit;
+    if (isShort) this.loadStore();
+    return !isShort;
   }
 
   /** The folder's filters, with those for the records that are kept on the device when only these are read. */
@@ -125,9 +159,12 @@ export class ListLoading extends Base {
       return;
     }
     this.areRowsOutdated = false;
-    this.shownConditions = conditionsOf(operation);
+    this.shownConditions = conditions.get(operation) ?? "";
+    const manager = this.getUseCache() ? null : this.getDataCacheManager();
+    this.isWholeShown = manager !== null && !this.isDetail() && !this.hasFilters();
+    if (manager && operation.keepsPlace) this.readOnceSent(manager);
     this.fire("dataloaded", this);
-    if (records.length === store.pageSize && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
+    if (records.length === operation.limit && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
     this.showReadEnd();
     if (!this.mayLackRecords) return;
     const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
@@ -141,14 +178,21 @@ export class ListLoading extends Base {
     if (isFirst) {
       this.areRowsOutdated = true;
       // Rows that were chosen in another way would stand there as if they were all.
-      const isOtherChoice = conditionsOf(operation).some((one, index) => one !== this.shownConditions[index]);
-      if (isOtherChoice) this.getStore()?.clearData();
+      if (conditions.get(operation) !== this.shownConditions) this.getStore()?.clearData();
     }
     this.fire("dataloaded", this);
     if (!isTold) messageBox.showException(exception);
     this.showReadEnd();
     this.explainAbsence(exception);
     if (isFirst && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
+  }
+
+  /** The server's rows lack what the device is still sending. */
+  private async readOnceSent(this: ListPage, manager: ModelCacheManager): Promise<void> {
+    if (!syncManager.hasActiveSyncOperations(SyncRunType.Export)) return;
+    const turn = this.corrections.begin();
+    await turn.wait(manager.synchronizeFromCache?.().catch(() => {}));
+    this.loadData();
   }
 
   private showReadEnd(this: ListPage): void {

@@ -335,8 +335,17 @@ export class MainPageController
   }
 
   doOpenPageByMenuItem({ isModule, modelName = "", controllerName, viewXClass = "" }: MenuItem): void {
-    if (isModule) openGridPage(modelName, { isStartPage: true, modelName });
+    if (isModule) this.openSection(modelName);
     else if (controllerName) this.openPage({ controllerName, isStartPage: true, viewXClass });
+  }
+
+  /** To the router, going where the user is already is no step. */
+  private openSection(modelName: string): void {
+    const item = pageNavigator.getPresentItem();
+    const page = item && pageNavigator.getControllerOf(item);
+    openGridPage(modelName, { isStartPage: true, modelName });
+    const isStill = pageNavigator.isPresent(item) && !this.awaited;
+    if (isStill && page instanceof ListPage && page.getModelName() === modelName) page.startOver();
   }
 
   openSelectedMenuPage(): void {

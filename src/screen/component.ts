@@ -4,7 +4,7 @@ import { find } from "#toolkit/classes/registry";
 import type { HandlerOf, ListenerOptions } from "#toolkit/events";
 import { isPlainObject } from "#toolkit/objects";
 import { alignedPlace } from "./alignment";
-import { type AnimationSetting, animationOption, ScreenAnimation } from "./animations";
+import { type AnimationSetting, animationOption, isLeaving, ScreenAnimation } from "./animations";
 import { boxEvents } from "./boxes";
 import { ComponentLook, type Docking } from "./componentLook";
 import { ScreenElement } from "./element";
@@ -108,6 +108,11 @@ export class Component extends options(ComponentLook, {
   /** True only while it is on the screen: in the document, and neither it nor a parent hidden. */
   isPainted(): boolean {
     return !this.isDestroyed && this.element.dom.isConnected && this.element.dom.checkVisibility();
+  }
+
+  /** Whether it is on the screen to stay, and not sliding out. */
+  isInSight(): boolean {
+    return this.isPainted() && !isLeaving(this.element.dom);
   }
 
   applyShowAnimation(setting: AnimationSetting): ScreenAnimation | null {

@@ -216,6 +216,32 @@ describe("the list of a detail", () => {
   });
 });
 
+describe("a list that can't be read", () => {
+  openGalleryEach("section", show);
+
+  test("says so where it is seen, and is read again when the user comes back", async () => {
+    await run(`reads = []; Quovane.GalleryProxy.prototype.read = function (operation, callback, scope) {
+      reads.push(() => {
+        operation.setError(Quovane.Exception.create({ message: "No list" }));
+        callback.call(scope, operation);
+      });
+    }; 0`);
+    const isTold = () => page.getByRole("dialog").getByText("No list").isVisible();
+    await run("void Quovane.PageNavigator.getLastPageController().loadData()");
+    await expect.poll(() => run("reads.length")).toBe(1);
+    // The answer comes while the list makes way for a record.
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" }); reads.shift()(); 0`);
+    await settle();
+    expect(await isTold()).toBe(false);
+    await run("reads = []; 0");
+    await back();
+    await expect.poll(() => run("reads.length")).toBe(1);
+    await run("reads.shift()() ?? 0");
+    expect(await isTold()).toBe(true);
+    await press("OK");
+  });
+});
+
 describe("a record that others have deleted", () => {
   openGalleryEach("section", show);
 

@@ -46,7 +46,7 @@ export class ListPullRefresh extends options(Plugin, { list: null as List | null
 
   onStoreLoaded(_records: RecordModel[], operation: Operation, success: boolean): void {
     if (this.list?.isDestroyed) return;
-    if (success !== true) messageBox.showException(operation.getError() as Exception);
+    if (success !== true && this.list?.isInSight()) messageBox.showException(operation.getError() as Exception);
     this.stop();
   }
 

@@ -201,12 +201,12 @@ export class ListPage extends mix(
 
   /** A section has no page before it: it says why it shows nothing, and offers another try. */
   override defaultExceptionHandler(exception: Exception): void {
-    if (!this.getPageHistoryItem()?.isStartPage) {
-      super.defaultExceptionHandler(exception);
-      return;
+    if (this.isLeft()) this.readWhenSeen();
+    else if (!this.getPageHistoryItem()?.isStartPage) super.defaultExceptionHandler(exception);
+    else {
+      messageBox.showException(exception);
+      this.explainAbsence(exception);
     }
-    messageBox.showException(exception);
-    this.explainAbsence(exception);
   }
 
   override initializeQueryConfig(): void {

@@ -17,6 +17,7 @@ import { dataUtils } from "#data/utilities/dataUtils";
 import { SqlProxy } from "#database/proxy/sqlProxy";
 import { keepOrder } from "#database/schema/keptOrder";
 import { Connection } from "#device/facades/connection";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { modelCache } from "#sync/caches/modelCache";
 import { syncManager } from "#sync/queue/syncManager";
 import { Base } from "#toolkit/classes/base";
@@ -181,10 +182,22 @@ export class ListLoading extends Base {
       if (conditions.get(operation) !== this.shownConditions) this.getStore()?.clearData();
     }
     this.fire("dataloaded", this);
-    if (!isTold) messageBox.showException(exception);
+    if (this.isLeft()) this.readWhenSeen();
+    else if (!isTold) messageBox.showException(exception);
     this.showReadEnd();
     this.explainAbsence(exception);
     if (isFirst && !this.getUseCache() && serverReach.isMissedBy(exception)) this.showKept();
+  }
+
+  /** Whether another page has taken the list's place, or is about to. */
+  isLeft(this: ListPage): boolean {
+    return !pageNavigator.isPresent(this.getPageHistoryItem()) && !this.getView()?.isInSight();
+  }
+
+  /** What is wrong nobody wants to know on another page. Who comes back gets another try. */
+  readWhenSeen(this: ListPage): void {
+    const item = this.getPageHistoryItem();
+    if (item) pageNavigator.markAsDirty(item);
   }
 
   /** The server's rows lack what the device is still sending. */

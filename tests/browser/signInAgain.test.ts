@@ -19,7 +19,10 @@ async function rename(page: Page, name: string, pages = 1): Promise<void> {
   await edit(page).tap();
   await button(page, "Save").waitFor();
   await arrive(page, pages);
-  await page.getByLabel("Full name").filter({ visible: true }).fill(name);
+  const field = page.getByLabel("Full name").filter({ visible: true });
+  // Before the page has its record nobody can touch it.
+  await field.tap();
+  await field.fill(name);
 }
 
 const titles = (page: Page) => page.locator(".x-list-title").filter({ visible: true });

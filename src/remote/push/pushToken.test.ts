@@ -67,6 +67,11 @@ test("the server knows by which token it reaches a user, until the user signs ou
   expect(await rows()).toEqual([]);
   pushToken.saveToken("t1");
   await expect.poll(rows).toEqual([ben]);
+
+  const full = { failure: { message: "database or disk is full" }, times: 1 };
+  device.device.answer("QVDBEnginePlugin", "executeBatchChange", full);
+  await erase();
+  expect(await rows()).toEqual([]);
 });
 
 test("merged records are known since any time", async () => {

@@ -117,8 +117,8 @@ export const pushToken = {
       };
       const { userId: sysAdminUnitId } = currentUserInfo;
       const rows = (await Promise.all(tokens.map((token) => readTokens({ token, sysAdminUnitId })))).flat();
-      // Whoever doesn't sign out after all is registered anew.
-      await systemData.setValue(pushToken.TokenDataKey, "");
+      // Whoever doesn't sign out after all is registered anew. A full phone can't note that, and may be wiped all the same.
+      await logFailure(systemData.setValue(pushToken.TokenDataKey, ""));
       await Promise.all(rows.map(erase));
       return [];
     });

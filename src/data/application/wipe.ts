@@ -5,6 +5,7 @@ import { featuresService } from "#core/services/features";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { constants } from "#core/vocabulary/constants";
 import { NativeTask } from "#core/vocabulary/enums";
+import { syncManagerService } from "#data/services/syncManager";
 import { callerId } from "#device/facades/callerId";
 import { nativeUtils } from "#device/facades/nativeUtils";
 import { locationService, taskScheduler } from "#device/facades/scheduledServices";
@@ -44,6 +45,7 @@ async function stopServices(): Promise<void> {
   taskScheduler.remove({ name: NativeTask.SyncService });
   locationService.stop();
   await attempt((answers) => syncService.stopSync(answers));
+  await new Promise<void>((ended) => syncManagerService().abandon(ended));
 }
 
 /** What comes of the step doesn't matter. */

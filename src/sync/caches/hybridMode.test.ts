@@ -202,3 +202,17 @@ async function erase({ DataUtils, Filter }: any, value: string): Promise<void> {
   record.setProxyType(2);
   await new Promise((success, failure) => record.erase({ success, failure }));
 }
+
+test("what is on its way to the device when it is wiped doesn't come any more", async () => {
+  await client.call(open, "Contact", id(1));
+  client.controls.row({ model: "Contact", id: id(1), values: { Name: "Anna" } });
+  client.controls.rule({ match: { path: "SelectQuery" }, do: { hold: "contacts" } });
+  const refreshed = client.call(refresh, "Contact");
+  await client.controls.held({ name: "contacts" });
+  await client.call(({ ApplicationUtils }: any) => {
+    return new Promise<void>((success, failure) => ApplicationUtils.clearApplicationData({ success, failure }));
+  });
+  client.controls.release({ name: "contacts" });
+  expect(await refreshed).toEqual(["cancelled"]);
+  expect(rows("SELECT [Id] FROM [Contact] UNION ALL SELECT [Id] FROM [SysMobileSyncDate]")).toEqual([]);
+});

@@ -14,6 +14,7 @@ import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { Analytics } from "#device/facades/analytics";
 import { syncService } from "#device/facades/syncService";
+import { requestManager } from "#remote/requests/requestManager";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { appStructureLoader } from "#structure/revision/structureReader";
 import { type Answers, answer, endSilently, isSilence, promised, run } from "#toolkit/answer";
@@ -230,6 +231,12 @@ class SyncManager extends mix(Evented, Cancellable) {
     active.isStopped = true;
     active.on("finish", () => run(callback, scope, []));
     active.stopHandler?.call(this, active);
+  }
+
+  /** For who takes all data off the device: what is under way would bring some back. */
+  abandon(callback: () => void): void {
+    this.cancel({ callback });
+    requestManager.abortRequests();
   }
 
   reRunSync(): void {

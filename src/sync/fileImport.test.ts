@@ -178,7 +178,7 @@ async function readMissing({ DataUtils }: Client) {
   return rows.map((row: Client) => JSON.parse(row.get("AdditionalData")).recordId).sort();
 }
 
-/** Erases a record here and at the server, and takes two photos: one for a record, one that nobody saves. */
+/** Erases a record here and at the server, of which there is a copy, and takes two photos: one for a record, one that nobody saves. */
 async function leaveFiles(Quovane: Client, recordId: string): Promise<string[]> {
   const ask = (object: Client, operation: string, config = {}) =>
     new Promise<Client>((success, failure) =>
@@ -196,7 +196,8 @@ async function leaveFiles(Quovane: Client, recordId: string): Promise<string[]> 
     const [, url] = await ask(Quovane.Camera, "captureFromCamera", { size: 256 });
     folders.push(url.split("/").at(-2));
   }
-  const sqls = ["CREATE TABLE [Own] ([Note] TEXT)", `INSERT INTO [Own] VALUES ('see%2F${folders[0]}%2Fphoto.png')`];
+  const named = [`${folders[0]}%2Fphoto.png`, `${recordId}%2Fab.tar.gz`].map((path) => `('see%2F${path}')`);
+  const sqls = ["CREATE TABLE [Own] ([Note] TEXT)", `INSERT INTO [Own] VALUES ${named.join(", ")}`];
   await ask(Quovane.DBExecutor, "executeSql", { sqls });
   return folders;
 }
@@ -205,6 +206,8 @@ test("what nobody needs of the files goes with the next start, and all else stay
   const { controls } = started.server;
   await callClient(client, synchronize);
   controls.row({ model: "SysImage", id: id(301), values: { Name: "new.txt" } });
+  // Some phones have one file for both names.
+  controls.row({ model: "SysImage", id: id(306), values: { Name: "Gone.txt" } });
   await callClient(client, copy);
   await callClient(client, synchronize);
   const [saved, unsaved] = (await callClient(client, leaveFiles, id(302))) as [string, string];
@@ -221,7 +224,7 @@ test("what nobody needs of the files goes with the next start, and all else stay
     const names = readdirSync(downloads, { recursive: true, encoding: "utf8" });
     return names.filter((name) => name.includes("/")).sort();
   };
-  const kept = [`${id(301)}/new.txt`, `${id(306)}/gone.txt`, `${saved}/photo.png`];
+  const kept = [`${id(301)}/new.txt`, `${id(306)}/Gone.txt`, `${id(306)}/gone.txt`, `${saved}/photo.png`];
   const left = [`${id(301)}/plain.txt`, `${id(302)}/ab.tar.gz`, `${unsaved}/photo.png`];
   const damaged = join(device.files, "damaged-1-client.db");
   writeFileSync(damaged, "");
@@ -229,6 +232,6 @@ test("what nobody needs of the files goes with the next start, and all else stay
   rmSync(damaged);
   const waits = `INSERT INTO [SysMobileLog] ([Id], [RecordId]) VALUES ('1', '${id(302)}')`;
   expect(await start(waits)).toEqual([...kept, ...left.slice(1)].sort());
-  expect(await start("DELETE FROM [SysMobileLog]")).toEqual(kept.sort());
-  expect(await start("DELETE FROM [Own]")).toEqual(kept.filter((name) => !name.startsWith(saved)));
+  expect(await start("DELETE FROM [SysMobileLog]")).toEqual([...kept, `${id(302)}/ab.tar.gz`].sort());
+  expect(await start("DELETE FROM [Own]")).toEqual(kept.sort().filter((name) => !name.startsWith(saved)));
 });

@@ -22,7 +22,7 @@ interface Note {
   readonly file: string;
   /**
    * Of a photo or a former file, where it was named last: a table and a row. Of an erased record, its model, and the record with
-   * which it goes, if there is one.
+   * which it goes, until the server has erased that one.
    */
   readonly value: string;
 }
@@ -61,6 +61,9 @@ class LeftFiles extends Base {
     for (const modelName of new Set(records.values())) {
       const ids = [...records].filter(([, name]) => name === modelName).map(([id]) => convertId(id));
       await this.noteErasedOf(modelName, ids.join(", "));
+      const [model, owner] = ["substr([Value], 1, instr([Value], '/'))", "substr([Value], instr([Value], '/') + 1)"];
+      const isDetail = `[Key] LIKE '${start}erased/%' AND ${owner} IN (${ids.join(", ")})`;
+      await this.attempt(`UPDATE [SysMobileData] SET [Value] = ${model} WHERE ${isDetail}`);
     }
   }
 
@@ -70,10 +73,14 @@ class LeftFiles extends Base {
     await this.noteCached(`[Id], '${start}erased/' || [Id], ${value}`, `[Id] IN (${ids})`);
   }
 
-  /** A file of which no note can be made only stays. */
-  private async noteCached(values: string, condition: string): Promise<void> {
+  private noteCached(values: string, condition: string): Promise<void> {
     const sql = `INSERT OR REPLACE INTO [SysMobileData] ([Id], [Key], [Value]) SELECT ${values} FROM [SysMobileFileCache]`;
-    await runSql(`${sql} WHERE ${condition}`, settings).catch((error) => {
+    return this.attempt(`${sql} WHERE ${condition}`);
+  }
+
+  /** A file of which no note can be made only stays. */
+  private async attempt(sql: string): Promise<void> {
+    await runSql(sql, settings).catch((error) => {
       if (isSilence(error)) throw error;
     });
   }
@@ -86,18 +93,14 @@ class LeftFiles extends Base {
       const waiting = new Set((await read("SELECT [RecordId] FROM [SysMobileLog]")).map(({ RecordId }) => RecordId));
       // A photo doesn't say whose it is, or was.
       const isSettled = ({ kind, folder, value }: Note) =>
-        kind === "photo" ? waiting.size === 0 : !waiting.has(folder) && !waiting.has(value.split("/")[1]);
-      const settled = notes.filter((note) => /^[\w-]+$/.test(note.folder) && isSettled(note));
+        kind === "photo" ? waiting.size === 0 : !waiting.has(folder) && (kind === "former" || value.endsWith("/"));
       const tables = await readTables();
-      for (const note of settled.filter(({ kind }) => kind === "erased")) {
-        // What was to be erased may have come back, or never gone.
-        if (await isIn(note.value.split("/")[0] ?? "", note, tables)) await runSqls(forgettingSqls(note), settings);
-        else await removeFile(note);
+      const left: Note[] = [];
+      for (const note of notes.filter((note) => /^[\w-]+$/.test(note.folder) && isSettled(note))) {
+        if (await isInUse(note, tables)) await runSqls(forgettingSqls(note), settings);
+        else left.push(note);
       }
-      const others = settled.filter(({ kind }) => kind !== "erased");
-      for (const note of await findUnnamed(others, tables)) {
-        if (note.kind === "photo" || (await isIn("SysMobileFileCache", note, tables))) await removeFile(note);
-      }
+      for (const note of await findUnnamed(left, tables)) await removeFile(note);
       return [];
     });
   }
@@ -129,14 +132,22 @@ async function readTables(): Promise<Tables> {
   return tables;
 }
 
-async function isIn(table: string, { folder }: Note, tables: Tables): Promise<boolean> {
-  return tables.has(table) && (await read(`SELECT 1 FROM [${table}] WHERE [Id] = ${text(folder)}`)).length > 0;
+/** An erased record may have come back, and a file may have got its name back. */
+async function isInUse({ kind, folder, file, value }: Note, tables: Tables): Promise<boolean> {
+  const table = { erased: value.slice(0, -1), former: "SysMobileFileCache" }[kind];
+  if (!table || !tables.has(table)) return false;
+  const [row] = await read(`SELECT * FROM [${table}] WHERE [Id] = ${text(folder)}`);
+  if (kind === "erased") return row !== undefined;
+  return !row || plain(row.Path).endsWith(plain(`${folder}/${file}`));
 }
 
+/** Some phones tell no names apart that differ in case only, or in how accents are written. */
+const plain = (path: unknown) => String(path).normalize().toLowerCase();
+
 /** How a column may write the path of a file below the downloads; where these lie changes. */
-function writtenPaths({ folder, file }: Note): string[] {
-  if (!file) return [folder];
-  const paths = [`${folder}/${file}`, `${folder}/${encodeURI(file)}`];
+function writtenPaths({ kind, folder, file }: Note): string[] {
+  if (kind === "photo") return [folder];
+  const paths = [file, encodeURI(file), encodeURIComponent(file)].map((name) => `${folder}/${name}`);
   return [...new Set([...paths, ...paths.map(encodeURIComponent)])];
 }
 
@@ -149,7 +160,7 @@ async function findUnnamed(notes: readonly Note[], tables: Tables): Promise<Set<
     for (const note of unnamed) if (isFound.has(note.id)) unnamed.delete(note);
     return isFound;
   };
-  const known = notes.filter(({ value }) => tables.has(value.split("/")[0] ?? ""));
+  const known = notes.filter(({ kind, value }) => kind !== "erased" && tables.has(value.split("/")[0] ?? ""));
   await search(
     known.map((note) => {
       const [table = "", row] = note.value.split("/");
@@ -160,20 +171,23 @@ async function findUnnamed(notes: readonly Note[], tables: Tables): Promise<Set<
     if (unnamed.size === 0) break;
     const found = await search([namingSql([...unnamed], table, tables)]);
     const keeping = ([id, place]: [string, string]) =>
-      `UPDATE [SysMobileData] SET [Value] = ${text(place)} WHERE [Id] = ${text(id)}`;
+      `UPDATE [SysMobileData] SET [Value] = ${text(place)} WHERE [Id] = ${text(id)} AND [Key] NOT LIKE '${start}erased/%'`;
     await runSqls(Array.from(found, keeping), settings);
   }
   return unnamed;
 }
 
-/** The query of the notes whose files a table names, each with the place of a row. Our own notes don't count. */
+/**
+ * The query of the notes whose files a table names, each with the place of a row. Our own notes don't count, nor does what the
+ * cache says of an erased record, whose note has its identifier.
+ */
 function namingSql(notes: readonly Note[], table: string, tables: Tables, condition = "1"): string {
   const names = notes.flatMap((note) => writtenPaths(note).map((path) => `(${text(note.id)}, ${text(path)})`));
   const isNamed = tables.get(table)?.map((column) => `instr(t.[${column}], n.column2)`);
-  const isNote = table === "SysMobileData" ? `t.[Key] LIKE '${start}%'` : "0";
+  const isOwn = { SysMobileData: `t.[Key] LIKE '${start}%'`, SysMobileFileCache: "t.[Id] = n.column1" }[table] ?? "0";
   return `SELECT n.column1 AS [Note], '${table}/' || min(t.rowid) AS [Place] FROM [${table}] t
     JOIN (VALUES ${names.join(", ")}) n ON ${isNamed?.join(" OR ")}
-    WHERE ${condition} AND NOT ${isNote} GROUP BY n.column1`;
+    WHERE ${condition} AND NOT ${isOwn} GROUP BY n.column1`;
 }
 
 const forgettingSqls = ({ id }: Note) => [`DELETE FROM [SysMobileData] WHERE [Id] = ${text(id)}`];

@@ -279,6 +279,23 @@ test("a test sets answers, raises events and returns to a snapshot", async () =>
   expect(readdirSync(device.files)).toEqual(["kept"]);
 });
 
+test("what other applications of the phone would do is said beside it", async () => {
+  connect("Shell");
+  const page = connect();
+  const cases: [service: string, action: string, given: unknown[], text: string, address?: string][] = [
+    ["QVApplication", "openAddress", ["tel:+44770090,%23"], "Calls +44770090,#"],
+    ["QVApplication", "openAddress", ["mailto:ann+50%@a.example?subject=Hello"], "Writes to ann+50%@a.example"],
+    ["QVApplication", "openAddress", ["geo:0,0?q=72%20Northgate"], "Opens the map at 72 Northgate"],
+    ["QVApplication", "openAddress", ["https://a.example/team"], "Opens https://a.example/team"],
+    ["QVLinks", "openInBrowser", ["https://www.gov.uk/maps"], "Opens", "https://www.gov.uk/maps"],
+    ["QVMaps", "buildRoute", [51, 0, "Bristol"], "Shows the way to Bristol"],
+    ["QVEmailComposer", "showEmailComposer", [{ toRecipients: ["a@b", "c@d"] }], "Writes to a@b, c@d"],
+  ];
+  for (const [service, action, given] of cases) await ask(page, service, action, ...given);
+  const errands = told.flatMap((message) => ("errand" in message ? message.errand : []));
+  expect(errands).toEqual(cases.map(([, , , text, address]) => (address ? { text, address } : { text })));
+});
+
 test("a page synchronizes beside the main one until it stops, is killed, or another run takes its place", async () => {
   const main = connect();
   const call = (action: string, ...args: unknown[]) => ask(main, "QVSyncService", action, ...args);

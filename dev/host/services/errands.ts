@@ -14,13 +14,22 @@ function cover({ device }: Page, text: string): void {
   device.event("resume");
 }
 
+/** A text as it was before it became part of an address. */
+function plain(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
+}
+
 /** What a phone does with an address that the application hands out. */
 function errandOf(address: string): Errand {
   if (!URL.canParse(address)) return { text: `Opens ${address}` };
   const { protocol, hostname, pathname, searchParams } = new URL(address);
-  if (protocol === "tel:") return { text: `Calls ${decodeURIComponent(pathname)}` };
-  if (protocol === "mailto:") return { text: `Writes to ${decodeURIComponent(pathname)}` };
-  if (protocol === "geo:") return { text: `Opens the map at ${searchParams.get("q")}` };
+  if (protocol === "tel:") return { text: `Calls ${plain(pathname)}` };
+  if (protocol === "mailto:") return { text: `Writes to ${plain(pathname)}` };
+  if (protocol === "geo:") return { text: `Opens the map at ${searchParams.get("q") ?? pathname}` };
   // Nobody has a site with such a name, only the demo company.
   const isThere = /^https?:$/.test(protocol) && !hostname.endsWith(".example");
   return isThere ? { text: "Opens", address } : { text: `Opens ${address}` };

@@ -264,6 +264,7 @@ class Simulation {
     // A new structure is used from the next start on.
     const isOver = kind === "killed" || fate.once(8) || (this.isAutomatic && this.revision !== revision);
     // Pages begin anew after a synchronization, or they would go on with scripts that have changed.
+    await this.working;
     if (isOver || this.user instanceof HybridUser) await world.restart();
   }
 }

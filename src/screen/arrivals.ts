@@ -18,8 +18,8 @@ const arrivals = new WeakMap<Element, Arrival[]>();
 const controls = "a, button, .x-field, [role]";
 const controlOf = (target: Element | null) => target?.closest(controls) ?? target;
 
-/** What was tapped last, and where in the window. */
-let tapped: { readonly control: Element; readonly x: number; readonly y: number } | null = null;
+/** What was tapped last, unless that is something else by now, and where in the window. */
+let tapped: { readonly control: Element | null; readonly x: number; readonly y: number } | null = null;
 /** When it was seen to have gone from there, in the time of events. */
 let leftAt: () => number;
 let sight: IntersectionObserver | null = null;
@@ -79,6 +79,15 @@ export function noteTap(target: Element, x: number, y: number): void {
     { root: document, rootMargin: around.join(" ") },
   );
   sight.observe(control);
+}
+
+/** An element stands for something else from now on, as a row does that shows another record. */
+export function noteExchange(element: Element): void {
+  if (!tapped?.control || !element.contains(tapped.control)) return;
+  const { control, x, y } = tapped;
+  if (controlOf(document.elementFromPoint(x, y)) === control) leftAt = nextPicture();
+  tapped = { control: null, x, y };
+  sight?.disconnect();
 }
 
 /** Whether an element lies where another one was tapped, and came so lately that a finger can't mean it. */

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { middleOf, tapTwice } from "./touch";
 
 type Script = any;
 
@@ -207,6 +208,15 @@ describe("a list", () => {
     await run(`show(makeNotes(3)); void list.on("itemtouchstart", () => store.insert(0, [{ Name: "New" }]))`);
     await page.getByText("Note 2").tap();
     expect(await run("events.at(-1)")).toEqual(["itemtap", "Note 2"]);
+  });
+
+  test.each([
+    ["moves up", "(_list, _index, _row, record) => store.remove(record)"],
+    ["takes its place", "() => store.setData(makeNotes(9).slice(4))"],
+  ])("a hasty finger doesn't tap the record that %s when the one before it has gone", async (_case, handler) => {
+    await run(`show(makeNotes(9)); list.on("itemtap", ${handler}); frames()`);
+    await tapTwice(page, await middleOf(page.getByText("Note 2")));
+    expect(await run("events.filter(([name]) => name === 'itemtap')")).toEqual([["itemtap", "Note 2"]]);
   });
 
   test("isn't tapped by the touch that stops it flying, and doesn't fly on from where it is sent", async () => {

@@ -3,6 +3,7 @@ import { ListSelectMode } from "#core/vocabulary/enums";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import type { RecordModel } from "#toolkit/records/record";
+import { noteExchange } from "../arrivals";
 import { Component } from "../component";
 import { type IconName, icon } from "../look/icons";
 import { node, setAttribute } from "../nodes";
@@ -44,6 +45,7 @@ export class ListRow extends options(Component, {
 
   /** Shows a record; only what differs from the one shown before is written. */
   showRecord(record: RecordModel, content: Content | string): void {
+    if (this.record && this.record.getId() !== record.getId()) noteExchange(this.element.dom);
     this.record = record;
     this.content.write(content);
   }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { asyncOperationsQueueManager as queues } from "#core/operations/asyncOperation";
 import { systemModels } from "#data/models/systemModels";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { promised } from "#toolkit/answer";
@@ -49,7 +50,11 @@ test("of each model the ten records are known that were opened last", async () =
     new Promise<any>((callback) => recents.getRecentRecord({ modelName: "Contact", recordId, callback }));
   expect([(await row("c3")).get("IsValid"), await row("c1")]).toEqual([true, undefined]);
   await promised<void>((answers) => recents.erase({ modelName: "Contact", recordIds: ["c3", "a1"], ...answers }));
-  expect([await items("Contact"), await items("Account")]).toEqual([others, ["a1"]]);
+  // A page below asks while the one above it closes.
+  const queue = queues.startQueue();
+  const asked = items("Account");
+  queues.cancelQueue(queue);
+  expect([await items("Contact"), await asked]).toEqual([others, ["a1"]]);
 
   // The clock was ahead.
   clock.time -= 3_600_000;

@@ -118,13 +118,13 @@ class RecentsDataManager extends Base {
     ]);
   }
 
-  /** What can't be read counts as not there: it is in the log. */
+  /** What can't be read counts as not there: it is in the log. Whoever asks decides by it where to read, whatever page closes. */
   private readRows(modelName: string, recordId?: string | null): Promise<BaseModel[]> {
     const conditions = [ofModel(modelName)];
     if (recordId) conditions.push(Filter.create({ property: "RecordId", value: recordId }));
     const found = dataUtils.load({
       ...{ modelName: SysMobileRecents.getName(), columns: ["RecordId", "IsValid", ModifiedOn] },
-      ...{ orderByColumns: [newestFirst], filters: Filter.group(conditions) },
+      ...{ orderByColumns: [newestFirst], filters: Filter.group(conditions), isCancelable: false },
     });
     return found.catch((error) => {
       if (isSilence(error)) throw error;

@@ -245,6 +245,38 @@ describe("on a phone", () => {
       expect(written).toEqual(["Andrea Lind", "Head of purchasing!!", "+47 1"]);
     });
 
+    test("that misses a detail which others have deleted takes it off the page, with what was typed there", async () => {
+      await press("Change Andrea");
+      const numbers = () =>
+        page
+          .locator("#Contact_Edit_Communications_ColumnSet")
+          .getByRole("textbox")
+          .evaluateAll((inputs) => (inputs as HTMLInputElement[]).map(({ value }) => value));
+      await page.getByLabel("Number").last().fill("lindqvist.no");
+      await field("Job title").focus();
+      await run(`const { read } = Quovane.GalleryProxy.prototype;
+        Quovane.GalleryProxy.prototype.read = function (operation, callback, scope) {
+          read.call(this, operation, () => {
+            for (const record of operation.records) {
+              const numbers = record.associations.get("Communications") && record.getAssociationStore("Communications");
+              numbers?.remove(numbers.getRange().slice(1));
+              numbers?.clearRemovedRecords();
+            }
+            callback.call(scope, operation);
+          });
+        };
+        Quovane.GalleryProxy.answer = (finish) => finish(new Quovane.ItemNotFoundException({ message: "Not found" })); 0`);
+      await field("Job title").blur();
+      await run("Quovane.PageNavigator.getLastPageController().loadData().then(() => 0)");
+      const before = await numbers();
+      await press("Save");
+      await press("OK");
+      expect([before, await numbers()]).toEqual([
+        ["office@lindqvist.example", "lindqvist.no"],
+        ["office@lindqvist.example"],
+      ]);
+    });
+
     test("leads back when a script writes the record in its own way, or says that it can't", async () => {
       await press("Change Andrea");
       await run(`(() => {

@@ -162,6 +162,10 @@ test("whoever works with kept records hears once of what the server refuses, and
   };
   await openFirst("Contact", "Contacts");
   await rename("Nobody");
+  await notices.waitFor();
+  await rename("Nobody else");
+  await page.waitForFunction("!Quovane.SyncManager.hasSyncOperations()");
+  // One notice is enough as long as nobody has read it.
   await notices.tap();
   const nobody = "Record 'Nobody' of the entity 'Contact'\nNobody is called so";
   await expect.poll(() => rows.allInnerTexts()).toEqual([nobody]);

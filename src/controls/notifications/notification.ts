@@ -8,12 +8,15 @@ import { NotificationPanel } from "./notificationPanel";
 /** Tells the user something beside their work. */
 class Notification extends Base {
   panel: NotificationPanel | null = null;
+  /** What was shown last. */
+  latest: NotificationItem | null = null;
 
   show(request: string | NotificationRequest): void {
     const item = this.getNotificationItem(request);
     if (!item) return;
     if (!this.panel || this.panel.isDestroyed) this.panel = NotificationPanel.create();
-    this.panel.add(NotificationItem.create(item));
+    this.latest = NotificationItem.create(item);
+    this.panel.add(this.latest);
   }
 
   /** What the item for a request is made of; nothing for what is none. */

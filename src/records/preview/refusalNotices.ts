@@ -23,8 +23,7 @@ export class RefusalNotices {
     for (const [message, isShown] of this.messages) {
       if (isShown || this.notices.get(message)?.isDestroyed === false) continue;
       notification.show(message);
-      const notice = notification.panel?.getItems().at(-1);
-      if (notice) this.notices.set(message, notice);
+      if (notification.latest) this.notices.set(message, notification.latest);
     }
   }
 

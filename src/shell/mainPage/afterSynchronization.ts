@@ -1,3 +1,4 @@
+import { notification } from "#controls/notifications/notification";
 import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { SyncRunType } from "#core/vocabulary/enums";
@@ -5,6 +6,7 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import { pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { Component } from "#screen/component";
 import { lookupCache } from "#structure/loading/lookupCache";
 import { showNotification } from "#sync/entry/outcomes";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
@@ -31,6 +33,9 @@ export async function readAllAnew(): Promise<void> {
   readPagesAnew();
 }
 
+/** Leads to all that was refused, as long as it can be seen. */
+let notice: Component | null = null;
+
 /**
  * Tells of what the server refused of an export that began by itself: who made the changes has gone on long ago. A full run
  * tells of its end in its own way.
@@ -39,7 +44,9 @@ export async function tellOfRefusals(_queue: unknown, { runType }: SyncQueueItem
   if (runType !== SyncRunType.Export) return;
   const { count, undone } = await takeNews();
   if (undone > 0) readPagesAnew();
-  if (count > 0) showNotification(SyncException.create({ type: SyncExceptionTypes.ExportConflict }));
+  if (count === 0 || notice?.isDestroyed === false) return;
+  showNotification(SyncException.create({ type: SyncExceptionTypes.ExportConflict }));
+  notice = notification.latest;
 }
 
 function readPagesAnew(): void {

@@ -10,6 +10,7 @@ import { HybridDBEngineManager } from "#database/engine/nativeManager";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import { MetadataManager } from "#database/schema/metadataManager";
 import { ModelMetadata } from "#database/schema/modelMetadata";
+import { InsertBuilder } from "#database/sql/insertBuilder";
 import { fileCache } from "#remote/files/fileCache";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
@@ -18,6 +19,7 @@ import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { startBothSides, workIn } from "../../../tests/bothSides";
 import { runSql } from "../../../tests/localDevice";
 import { settleChanges } from "../export/waitingChanges";
+import { ModelDataSaveManager } from "../import/saveManager";
 import { fetchRestoredFiles } from "../restoredFiles";
 import { LogManager, type LogRecord } from "./logManager";
 import { Sending } from "./sentChanges";
@@ -33,7 +35,10 @@ beforeAll(async () => {
   workIn(ApplicationMode.Offline);
   currentUserInfo.applicationRevision = 1;
   const lookup = { name: "Contact", type: ColumnTypes.lookup, referenceSchemaName: "Contact", cascade: true };
-  const metadata = new Map([["Activity", ModelMetadata.create({ name: "Activity", columns: [lookup] })]]);
+  const models = { Contact: [], Activity: [lookup] };
+  const metadata = new Map(
+    Object.entries(models).map(([name, columns]) => [name, ModelMetadata.create({ name, columns })]),
+  );
   vi.spyOn(MetadataManagerFactory, "createFromRevision").mockImplementation(({ success }) =>
     success?.(MetadataManager.create({ metadata })),
   );
@@ -145,4 +150,18 @@ test("of two pages that hear of the same change at once, one sends it again", as
   });
   expect(await settleChanges(changes, own)).toEqual([id(3)]);
   expect(await logged()).toHaveLength(1);
+});
+
+test("details go with the record that the user deletes just before they are written", async () => {
+  const [activity] = await dataUtils.load({ modelName: "Activity", proxy: Proxies.SQLite });
+  const owner = activity?.getLookupPrimaryColumnValue("Contact");
+  const { buildRows } = InsertBuilder;
+  vi.spyOn(InsertBuilder, "buildRows").mockImplementationOnce((config) => {
+    const entry = `INSERT INTO [SysMobileLog] ([Id], [ModelName], [RecordId], [Action]) VALUES ('1', 'Contact', '${owner}', 'delete')`;
+    void runSql(`DELETE FROM [Contact] WHERE [Id] = '${owner}'`, entry);
+    return buildRows.call(InsertBuilder, config);
+  });
+  const manager = ModelDataSaveManager.create({ modelName: "Activity", syncColumns: ["Title", "Contact"] });
+  await promised<void>((answers) => manager.save({ records: [activity as BaseModel], ...answers }));
+  expect(await find("Activity", activity?.getId() as string)).toBeUndefined();
 });

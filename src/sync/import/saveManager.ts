@@ -4,6 +4,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { runSqls } from "#database/runSqls";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { classOf } from "#database/sql/models";
+import { encodeName } from "#database/sql/names";
 import { type Answers, answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
@@ -53,6 +54,10 @@ export class ModelDataSaveManager extends options(Base, {
         sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition }));
       }
       await runSqls(sqls);
+      // The user may have deleted the first of them just before that.
+      const late = owners.length === 0 ? await ownersOf(this.modelName, moment) : [];
+      const isLeft = late.map(({ column, deletedSql }) => `${column} IN (${deletedSql})`);
+      await runSqls(isLeft.map((condition) => `DELETE FROM ${encodeName(this.modelName)} WHERE ${condition}`));
       return [];
     });
   }

@@ -380,6 +380,18 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     expect(world.rows(`SELECT * FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([]);
   });
 
+  test("nor leaves a new column empty where the main page, which doesn't know it yet, may not delete", async () => {
+    const { controls } = beginning.started.server;
+    controls.structure({ models: [larger] });
+    controls.row({ model: "Account", id: id(101), values: { Later: "Theirs" } });
+    controls.rights({ model: "Account", delete: false });
+    world.clock.time += 60_000;
+    expect(await synchronizeInBackground()).toEqual(["success"]);
+    await save("Account", 101, null);
+    await world.restart();
+    await expectAgreement();
+  });
+
   test("a change waits once for a page that has ended", async () => {
     await work("Contact", 3, { Name: "Mine" });
     once("$batch", async () => {

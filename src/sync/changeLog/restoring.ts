@@ -12,6 +12,7 @@ import { InsertBuilder } from "#database/sql/insertBuilder";
 import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
+import { forgetNewerColumns } from "../import/importedScope";
 import { missFilesOf } from "../missingFiles";
 import { readAtServer } from "../serverRecords";
 import { changedRecordsSql, isWaiting } from "./neededRecords";
@@ -33,6 +34,8 @@ export async function restoreFromServer(change: Change, isWhole = false): Promis
   if (!isWhole) await refuseAnew(RecordId);
   const details = await readDetails(record, RecordId);
   for (const records of details.values()) await missFilesOf(records);
+  for (const model of new Set([record, ...[...details.values()].flat()].map(({ self }) => self)))
+    await forgetNewerColumns(model);
   await runSqls([
     // An earlier try may have brought the record back already, and the user may have changed it since.
     ...(isWhole ? updatingSqls(record, { ColumnNames: [], RecordId }) : [insertingSql(record)]),

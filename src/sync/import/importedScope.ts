@@ -1,4 +1,5 @@
 import { decode } from "#core/texts/json";
+import type { BaseModelClass } from "#data/models/baseModel";
 import { systemData } from "#database/local/systemData";
 import type { DataImportSyncItem } from "./syncItem";
 
@@ -41,4 +42,14 @@ export async function noteImportedScope(modelName: string, scope: Scope): Promis
   const known = await read();
   if (JSON.stringify(known[modelName]) === JSON.stringify(scope)) return;
   await systemData.setValue(key, JSON.stringify({ ...known, [modelName]: scope }));
+}
+
+/**
+ * For who writes whole rows by the structure in use, while another page has imported by a newer one: the columns that are only
+ * in that are missing now, and the next import reads all rows.
+ */
+export async function forgetNewerColumns(model: BaseModelClass): Promise<void> {
+  const scope = (await read())[model.getName()];
+  const columns = scope?.columns.filter((path) => !/^\w+$/.test(path) || model.hasColumn(path));
+  if (scope && columns) await noteImportedScope(model.getName(), { ...scope, columns });
 }

@@ -126,6 +126,20 @@ export class Sending {
   }
 
   /**
+   * The other page may have heard of its answer at the same moment, and have left the changes of a record as well. Answers the
+   * records where it was the first.
+   */
+  async findLeftByBoth(changes: readonly Change[]): Promise<string[]> {
+    const { rows } = await runSql(
+      `SELECT [first].[RecordId] FROM ${notes} AS [first] JOIN ${notes} AS [own] ON [own].[RecordId] = [first].[RecordId]
+      WHERE [first].[RecordId] IN (${recordsOf(changes)}) AND [first].[State] = 'sent' AND [own].[State] = 'sent'
+      AND [own].[Page] = ${ownPage()} AND [first].[Number] > ${this.moment} AND [first].[Number] < [own].[Number]`,
+      settings,
+    );
+    return Array.from({ length: rows.length }, (_, place) => rows.item(place).RecordId);
+  }
+
+  /**
    * The server has answered all. For what the other page had on its way a change has stayed in the log, which happens once: that
    * page may never hear of an answer.
    */

@@ -189,10 +189,10 @@ export async function settleChanges(logRecords: readonly LogRecord[], sending: S
     ...erasingSqls(settled.map((change) => change.getId() as string)),
     ...crossed.flatMap((change) => repeatingSqls(change, crossingOf(change)?.sent === LogActions.Delete)),
   ]);
-  // The other page may have heard of its answer at the same moment, and have left them as well.
-  const since = left.length > 0 ? await sending.findCrossings(left) : crossings;
-  const leftByBoth = left.filter((change) => since.get(change.get("RecordId"))?.sent);
-  return [...crossed, ...leftByBoth].map((change) => change.get("RecordId") as string);
+  // Who hears of its answer last sends them again, or the two would meet for ever.
+  const isLast = (change: LogRecord) => crossingOf(change)?.isOnItsWay === false;
+  const records = crossed.filter(isLast).map((change) => change.get("RecordId") as string);
+  return left.length > 0 ? [...records, ...(await sending.findLeftByBoth(left))] : records;
 }
 
 /** Puts into the log again what is so by now: the columns of a change, or that there is such a record, or none. */

@@ -7,12 +7,12 @@ import { Directory } from "#device/files/directory";
 import { isSilence, promised } from "#toolkit/answer";
 import { namespace } from "#toolkit/classes/registry";
 
-interface Found {
+export interface Found {
   rows: { length: number; item(index: number): { type: string; name: string; sql: string } };
 }
 type Sqls = Parameters<SqlExecutorService["executeSql"]>[0]["sqls"];
 
-const runSqls = (sqls: Sqls) =>
+export const runSqls = (sqls: Sqls) =>
   promised<unknown[]>((answers) => sqlExecutorService().executeSql({ sqls, isCancelable: false, ...answers }));
 
 /** Tables of the database engine and of the phone. */

@@ -100,6 +100,26 @@ test("a wipe makes itself room, fails with all records in place, and leaves no n
   await client.close();
 });
 
+test("a wipe that breaks off after the tables are empty is finished before somebody signs in", async () => {
+  const client = await SynchronizingClient.start();
+  await client.synchronize();
+  const photo = join(client.device.files, "Pellium700/Downloads/photo.jpg");
+  const start = async () => {
+    await client.restart();
+    await client.call(({ LoginLauncher }: any) => new Promise<void>((next) => LoginLauncher.finishWipe(next)));
+    return existsSync(photo);
+  };
+  writeFileSync(photo, "photo");
+  expect(await start()).toBe(true);
+  client.device.answer("QVFileSystem", "removeRecursively", { failure: { code: 9 }, times: 1 });
+  await expect(client.call(clear)).rejects.toBeDefined();
+  expect(existsSync(photo)).toBe(true);
+  expect(await start()).toBe(false);
+  writeFileSync(photo, "photo");
+  expect(await start()).toBe(true);
+  await client.close();
+});
+
 /** Erases a record on the device, and takes that back. */
 async function eraseAndRestore(client: SynchronizingClient, recordId: string): Promise<void> {
   await client.do({ model: "Contact", id: recordId, values: null });

@@ -12,40 +12,55 @@ import { locationService, taskScheduler } from "#device/facades/scheduledService
 import { syncService } from "#device/facades/syncService";
 import { type PromiseAnswers, promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
-import { emptyFolders, emptyingSqls, emptyTables } from "./emptying";
+import { emptyFolders, emptyingSqls, emptyTables, type Found, runSqls } from "./emptying";
+
+const key = "Wipe";
+/** As long as the tables say so, there are files of the user's left. */
+const noteSql = `INSERT INTO [SysMobileData] ([Id], [Key]) VALUES ('${key}', '${key}')`;
 
 /** Takes all that the application keeps off the device, but for the addresses of the servers that were used. */
 export async function wipe(): Promise<void> {
   root.SysSettings = {};
   await stopServices();
+  await new Promise<void>((ended) => syncManagerService().abandon(ended));
   await emptyDatabase();
   currentUserInfo.clear();
   // Without the switches nobody would know that the phone has such a list.
   await attempt((answers) => callerId.clearAddressBook(answers));
   featuresService().clear();
   await nativeUtils.clearApplicationData().catch(() => {});
-  const { ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath } = appDirectoryStructureService();
-  await emptyFolders(ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath);
+  await removeFiles();
 }
 
-/** One that is damaged goes whole, and so do those that were before it. */
+/** Does the rest of a wipe in the middle of which the phone has ended the application. */
+export async function finishWipe(): Promise<void> {
+  const [found] = await runSqls([`SELECT 1 FROM [SysMobileData] WHERE [Key] = '${key}'`]);
+  if ((found as Found).rows.length > 0) await removeFiles();
+}
+
+/** A database that is damaged goes whole. */
 async function emptyDatabase(): Promise<void> {
-  const damaged = damagedDatabaseService();
   try {
-    await emptyTables(await emptyingSqls((table) => constants.PersistentModels.includes(table)));
+    await emptyTables([...(await emptyingSqls((table) => constants.PersistentModels.includes(table))), noteSql]);
   } catch (error) {
     if (!isDatabaseDamaged(error)) throw error;
-    await promised<void>((answers) => damaged.replace(answers));
+    await promised<void>((answers) => damagedDatabaseService().replace(answers));
+    await runSqls([noteSql]);
   }
-  await promised<void>((answers) => damaged.remove(answers));
+}
+
+async function removeFiles(): Promise<void> {
+  await promised<void>((answers) => damagedDatabaseService().remove(answers));
+  const { ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath } = appDirectoryStructureService();
+  await emptyFolders(ApplicationDownloadDirectoryPath, ApplicationStructureDirectoryPath);
+  await runSqls([`DELETE FROM [SysMobileData] WHERE [Key] = '${key}'`]);
 }
 
 /** A synchronization that went on would bring back what goes. */
-async function stopServices(): Promise<void> {
+export async function stopServices(): Promise<void> {
   taskScheduler.remove({ name: NativeTask.SyncService });
   locationService.stop();
   await attempt((answers) => syncService.stopSync(answers));
-  await new Promise<void>((ended) => syncManagerService().abandon(ended));
 }
 
 /** What comes of the step doesn't matter. */

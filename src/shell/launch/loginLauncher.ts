@@ -2,7 +2,9 @@ import { reloadPage } from "#core/addresses/leaving";
 import type { Exception } from "#core/failures/exception";
 import { messageBoxService } from "#core/services/messageBox";
 import { viewportService } from "#core/services/viewport";
+import { finishWipe } from "#data/application/wipe";
 import { router } from "#device/router/router";
+import { answer } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { BaseLauncher, type Next } from "./baseLauncher";
 import { core } from "./core";
@@ -15,6 +17,7 @@ export class LoginLauncher extends BaseLauncher {
       "initializePlugins",
       "loadDefaultResources",
       "initializeAppStructure",
+      "finishWipe",
       "loadSettings",
       "loadSysSettings",
       "loadUserCultureResources",
@@ -33,6 +36,13 @@ export class LoginLauncher extends BaseLauncher {
   static openPage(next: Next): void {
     router.route("loginPage", this, []);
     next();
+  }
+
+  static finishWipe(next: Next): void {
+    answer(this.orGoOn(next), async () => {
+      await finishWipe();
+      return [];
+    });
   }
 
   /** Without them the user signs in as on a new installation. */

@@ -1,10 +1,11 @@
 import { redirectToPage, reloadPage } from "#core/addresses/leaving";
 import { entryPages } from "#core/addresses/servicePaths";
 import type { Exception } from "#core/failures/exception";
+import { busyMaskService } from "#core/services/busyMask";
 import { messageBoxService } from "#core/services/messageBox";
 import { application } from "#core/startup/application";
+import { stopServices } from "#data/application/wipe";
 import type { BaseModelClass } from "#data/models/baseModel";
-import { syncService } from "#device/facades/syncService";
 import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
 import type { FileSystemEntry } from "#device/files/fileSystemEntry";
@@ -21,14 +22,20 @@ import { applicationStructureInitializer } from "./schema/systemTables";
  * still be read from it. Two files belong to it, since the newest work may stand in its log alone.
  */
 class DamagedDatabase extends Base {
-  /** The user signs in anew, and a new database is filled. */
+  private isLeaving = false;
+
+  /** The user signs in anew, and a new database is filled. Meanwhile other failures may offer the same. */
   async beginAnew(): Promise<void> {
-    await promised<void>((answers) => syncService.stopSync(answers)).catch(() => {});
+    if (this.isLeaving) return;
+    this.isLeaving = true;
+    busyMaskService().show();
+    await stopServices();
     await new Promise<void>((closed) => application.close(closed));
     try {
       await promised<void>((answers) => this.putAside(answers));
       redirectToPage(entryPages.LoginPageUrl);
     } catch (error) {
+      busyMaskService().hide({ force: true });
       messageBoxService().showException(error as Exception, null, null, () => reloadPage());
     }
   }

@@ -164,7 +164,7 @@ async function findUnnamed(notes: readonly Note[], tables: Tables): Promise<Set<
   await search(
     known.map((note) => {
       const [table = "", row] = note.value.split("/");
-      return namingSql([note], table, tables, `t.rowid = ${Number(row)}`);
+      return namingSql([note], table, tables, `rowid = ${Number(row)}`);
     }),
   );
   for (const table of tables.keys()) {
@@ -182,12 +182,19 @@ async function findUnnamed(notes: readonly Note[], tables: Tables): Promise<Set<
  * cache says of an erased record, whose note has its identifier.
  */
 function namingSql(notes: readonly Note[], table: string, tables: Tables, condition = "1"): string {
-  const names = notes.flatMap((note) => writtenPaths(note).map((path) => `(${text(note.id)}, ${text(path)})`));
-  const isNamed = tables.get(table)?.map((column) => `instr(t.[${column}], n.column2)`);
-  const isOwn = { SysMobileData: `t.[Key] LIKE '${start}%'`, SysMobileFileCache: "t.[Id] = n.column1" }[table] ?? "0";
-  return `SELECT n.column1 AS [Note], '${table}/' || min(t.rowid) AS [Place] FROM [${table}] t
-    JOIN (VALUES ${names.join(", ")}) n ON ${isNamed?.join(" OR ")}
-    WHERE ${condition} AND NOT ${isOwn} GROUP BY n.column1`;
+  const named = notes.flatMap((note) => writtenPaths(note).map((path) => [text(note.id), text(path)] as const));
+  const names = named.map((pair) => `(${pair.join(", ")})`).join(", ");
+  const paths = named.map(([, path]) => path).join(", ");
+  const isAsked = table === "SysMobileData" ? `${condition} AND [Key] NOT LIKE '${start}%'` : condition;
+  const owner = table === "SysMobileFileCache" ? "[Id]" : "''";
+  // Most texts are too short to hold a path, and needn't be searched for each.
+  const texts = tables.get(table)?.map(
+    (column) =>
+      `SELECT rowid AS [Row], ${owner} AS [Owner], [${column}] AS [Text] FROM [${table}]
+      WHERE ${isAsked} AND (length([${column}]) > 36 OR [${column}] IN (${paths}))`,
+  );
+  return `SELECT n.column1 AS [Note], '${table}/' || min(t.[Row]) AS [Place] FROM (${texts?.join(" UNION ALL ")}) t
+    JOIN (VALUES ${names}) n ON instr(t.[Text], n.column2) AND t.[Owner] IS NOT n.column1 GROUP BY n.column1`;
 }
 
 const forgettingSqls = ({ id }: Note) => [`DELETE FROM [SysMobileData] WHERE [Id] = ${text(id)}`];

@@ -257,17 +257,25 @@ describe("message box", () => {
     ["Quovane.Exception", "Error", ["OK", "Send Report"]],
     ["Quovane.ItemNotFoundException", "Message", ["OK"]],
     ["Quovane.OwnNotFoundException", "Error", ["OK", "Send Report"]],
-  ])("an error of %s has the title %s and its buttons", async (name, title, captions) => {
-    const shown = await page.evaluate((name) => {
-      const { Quovane } = globalThis as Script;
-      Quovane.define("Quovane.OwnNotFoundException", { extend: "Quovane.ItemNotFoundException" });
-      const box = Quovane.MessageBox.showException(Quovane.createException(name, { message: "<b>x</b>" }));
-      const texts = (selector: string) =>
-        [...box.element.dom.querySelectorAll(selector)].map((element) => element.textContent);
-      return [texts(".x-msgbox-title"), texts(".x-msgbox-text"), texts("button")];
-    }, name);
-    expect(shown).toEqual([[title], ["<b>x</b>"], captions]);
-  });
+    // A full phone can be helped by its user, who may not know what a database is.
+    ["Quovane.SqlException", "Message", ["OK"], "SQL error: database or disk is full", "Insufficient free space"],
+  ])(
+    "an error of %s has the title %s and its buttons",
+    async (name, title, captions, message = "<b>x</b>", said = message) => {
+      const shown = await page.evaluate(
+        ([name, message]) => {
+          const { Quovane } = globalThis as Script;
+          Quovane.define("Quovane.OwnNotFoundException", { extend: "Quovane.ItemNotFoundException" });
+          const box = Quovane.MessageBox.showException(Quovane.createException(name, { message }));
+          const texts = (selector: string) =>
+            [...box.element.dom.querySelectorAll(selector)].map((element) => element.textContent);
+          return [texts(".x-msgbox-title"), texts(".x-msgbox-text"), texts("button")];
+        },
+        [name, message] as const,
+      );
+      expect(shown).toEqual([[title], [said], captions]);
+    },
+  );
 
   test("a button closes the box and answers, one with a handler does only that", async () => {
     await page.evaluate(() => {

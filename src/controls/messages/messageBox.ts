@@ -1,6 +1,6 @@
 import { bugReportSenderService } from "#controls/services/bugReportSender";
 import { checkExceptionConfigProperty } from "#core/failures/configs";
-import { isDatabaseDamaged } from "#core/failures/damage";
+import { isDatabaseDamaged, isDeviceFull } from "#core/failures/damage";
 import { createExceptionByError, Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
@@ -71,7 +71,8 @@ class MessageBox extends Base {
   ): Box {
     const shown = exception instanceof Exception ? exception : createExceptionByError(exception);
     if (!shown.stackTrace) shown.stackTrace = stackTrace.getStackTrace();
-    const isReportable = !checkExceptionConfigProperty(shown, "showReportButton", false);
+    const isFull = isDeviceFull(shown);
+    const isReportable = !isFull && !checkExceptionConfigProperty(shown, "showReportButton", false);
     this.logDebugEvent(shown, isReportable);
     if (isDatabaseDamaged(shown)) return this.offerNewDatabase(callback, okConfig, hideCallback);
     const buttons: Made<Button>[] = [this.getOkButtonConfig(okConfig)];
@@ -82,7 +83,7 @@ class MessageBox extends Base {
     return this.show(
       {
         title: text(isReportable ? "Sys.ExceptionErrors.label" : "Sys.MessageBox.Message"),
-        message: shown.getMessage(),
+        message: isFull ? text("Sys.Exception.FileSystem.QuotaExceeded") : shown.getMessage(),
         buttons,
         fn: () => callback?.call(this),
         scope: this,

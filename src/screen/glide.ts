@@ -69,6 +69,11 @@ export class Glide {
     return this.owner.element.dom;
   }
 
+  /** Hidden meanwhile, it has no scroll position that could be read or set. */
+  private get isSeen(): boolean {
+    return this.dom.clientHeight > 0;
+  }
+
   /** Whether the content is under the finger or on its way. */
   get isBusy(): boolean {
     return this.isHeld || this.frame !== null;
@@ -114,7 +119,7 @@ export class Glide {
     const last = this.trail.at(-1);
     if (!last) return;
     this.trail = [...this.trail.filter((point) => time - point.time < flingTime), { x: pageX, y: pageY, time }];
-    if (this.owner.disabled) return;
+    if (this.owner.disabled || !this.isSeen) return;
     const place = this.findPlace();
     const way = { x: last.x - pageX, y: last.y - pageY };
     for (const axis of this.openAxes()) place[axis] += this.beyond[axis] ? way[axis] / 2 : way[axis];
@@ -154,8 +159,7 @@ export class Glide {
   private step(time: number): void {
     const elapsed = this.lastFrame ? time - this.lastFrame : frameTime;
     this.lastFrame = time;
-    // Hidden meanwhile, it has no scroll position that could be read or set.
-    const isSeen = this.dom.clientHeight > 0;
+    const { isSeen } = this;
     if (isSeen) this.advance(elapsed);
     // Who heard of it may have stopped it.
     if (this.frame === null) return;

@@ -164,9 +164,10 @@ export class Scroller extends options(Evented, {
     environment.setTimeout(goOn, haltTime);
   }
 
-  /** Takes over where the content stands now. */
+  /** Takes over where the content stands now; hidden, it stands where it was. */
   followContent(): void {
-    const { scrollLeft, scrollTop } = this.element.dom;
+    const { clientHeight, scrollLeft, scrollTop } = this.element.dom;
+    if (clientHeight === 0) return;
     const { x, y } = this.getBeyond();
     this.moveTo({ x: scrollLeft + x, y: scrollTop + y });
   }

@@ -315,7 +315,7 @@ test("a scroller with a momentum coasts after a fling until it is touched, and s
     for (const name of ["scrollstart", "scrollend"]) scrollable.on(name, () => steps.push(name));
     scrollable.on("scroll", (_: Script, _x: number, y: number) => positions.push(y));
     box.element.on("tap", () => steps.push("tap"));
-    Object.assign(globalThis, { scrollable, positions });
+    Object.assign(globalThis, { box, scrollable, positions });
   });
   const y = () => page.evaluate<number>("scrollable.position.y");
   const steps = () => page.evaluate("steps.splice(0)");
@@ -339,6 +339,13 @@ test("a scroller with a momentum coasts after a fling until it is touched, and s
   await drag(page, [150, 100], [150, 120], [150, 200], [150, 300]);
   await ended();
   expect(await page.evaluate("[Math.min(...positions) < -80, scrollable.position.y]")).toEqual([true, 0]);
+
+  // A finger may still move when what it touches has given way to another page.
+  await page.evaluate("scrollable.scrollTo(0, 500); scrollable.on('scroll', () => box.hide(), null, { single: true })");
+  const rest = Array.from({ length: 8 }, () => [150, 250] as const);
+  await drag(page, [150, 300], [150, 280], [150, 270], [150, 260], ...rest);
+  await page.evaluate("box.show()");
+  await expect.poll(() => page.evaluate("scrollable.element.dom.scrollTop")).toBe(510);
 });
 
 test("a touch elsewhere takes the focus from an input, one on its clear icon doesn't", async () => {

@@ -107,11 +107,13 @@ describe("an activity to change", () => {
     })`);
     await choose(andrea);
     await expect.poll(() => phone.inputValue()).toBe("+49 721 55512");
-    // The device keeps it with the record.
-    const kept = await run(`Quovane.Sql.InsertBuilder.buildCachingSqlForLookups(record, ["Contact"]).join()`);
-    expect(kept).toContain("+49 721 55512");
     await choose(null);
     expect(await phone.inputValue()).toBe("");
+    await choose(andrea);
+    // The device keeps it with the record.
+    const kept = `Quovane.Sql.InsertBuilder.buildCachingSqlForLookups(record, ["Contact"]).join()`;
+    await expect.poll(() => run(kept)).toContain("+49 721 55512");
+    await choose(null);
     await run(`const { read } = Quovane.GalleryProxy.prototype;
       reads = [];
       Quovane.GalleryProxy.prototype.read = function (...given) { reads.push(() => read.apply(this, given)); }; 0`);

@@ -89,7 +89,9 @@ test("a refusal is news once, however often it is written anew; one that nothing
   expect(await news(no("a"), no("b"))).toEqual({ count: 1, undone: 0 });
 
   expect(await news(no(null, { recordId: "z", isUnread: true }))).toEqual({ count: 1, undone: 1 });
+  expect([await ErrorLogManager.hasLogs(), await ErrorLogManager.hasConflicts()]).toEqual([true, false]);
   expect(await news(no("a"))).toEqual({ count: 0, undone: 0 });
+  expect(await ErrorLogManager.hasConflicts()).toBe(true);
   const rows = () => dataUtils.load({ modelName: "SysMobileSyncErrorLog" });
   const seen = await rows();
   expect(seen).toHaveLength(2);

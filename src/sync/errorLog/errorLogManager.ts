@@ -43,6 +43,7 @@ const changed = ["SysMobileLog.ModelName", "SysMobileLog.RecordId"] as const;
 /** In the data of an entry that nothing else tells again. */
 const unread = '"isUnread":true';
 export const unreadPattern = `%${unread}%`;
+const isOther = `IFNULL([AdditionalData], '') NOT LIKE '${unreadPattern}'`;
 
 /** What the user is to know of failed synchronizations: refused changes, and what ended a run. */
 @published("Quovane.Sync.ErrorLogManager")
@@ -118,7 +119,7 @@ export class ErrorLogManager extends Base {
   /** Before an export, which writes anew what is still true. What was undone is told only here, until the user has read it. */
   static async eraseFormer(): Promise<void> {
     this.clearConflictedRecords();
-    await runSql(`DELETE FROM [${modelName}] WHERE IFNULL([AdditionalData], '') NOT LIKE '${unreadPattern}'`);
+    await runSql(`DELETE FROM [${modelName}] WHERE ${isOther}`);
   }
 
   /** The user has seen these entries. */
@@ -169,6 +170,12 @@ export class ErrorLogManager extends Base {
     } catch {
       return false;
     }
+  }
+
+  /** Whether the latest synchronization has left something there: what stays until it is read may be older. */
+  static async hasConflicts(): Promise<boolean> {
+    const sql = `SELECT 1 FROM [${modelName}] WHERE ${isOther} LIMIT 1`;
+    return (await runSql(sql).catch(() => null))?.rows.length === 1;
   }
 
   static clearConflictedRecords(): void {

@@ -215,7 +215,7 @@ async function synchronizeNatively(sync: FullRun): Promise<unknown[]> {
       synchronizationStepCompleted: sync.teller("synchronizationStepCompleted"),
     });
   });
-  sync.hasExportExceptions = await ErrorLogManager.hasLogs();
+  sync.hasExportExceptions = await ErrorLogManager.hasConflicts();
   return [sync.hasExportExceptions, sync.importResult, sync.appSyncConfig];
 }
 

@@ -31,7 +31,7 @@ export const dataSteps = {
     if (featureUtils.useNativeExport()) {
       const { itemSynchronized } = config;
       await promised((answers) => NativeSynchronization.export({ itemSynchronized, ...answers } as NativeListeners));
-      sync.hasExportExceptions = await ErrorLogManager.hasLogs();
+      sync.hasExportExceptions = await ErrorLogManager.hasConflicts();
     } else {
       const refused = await sync.perform<ExportFailure[] | undefined>(DataExportSyncModule, config);
       if (refused?.length) sync.hasExportExceptions = true;

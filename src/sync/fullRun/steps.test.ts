@@ -189,7 +189,7 @@ test("parts that the configuration adds run side by side; the caller hears of on
 test("the native side does it all where the server wants that, and tells how it ended", async () => {
   vi.spyOn(featureUtils, "loadUseNativeFullSynchronization").mockResolvedValue(true);
   currentUserInfo.applicationRevision = null;
-  vi.spyOn(ErrorLogManager, "hasLogs").mockResolvedValue(true);
+  vi.spyOn(ErrorLogManager, "hasConflicts").mockResolvedValue(true);
   const syncApp = vi.spyOn(NativeSynchronization, "syncApp");
   syncApp.mockImplementation(({ success }) => success?.());
   await synchronize();

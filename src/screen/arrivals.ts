@@ -4,8 +4,12 @@ import { environment } from "#toolkit/environment";
 const reading = 150;
 /** What comes without a slide is told from its opener only by the time of a double tap. */
 const doubleTap = 300;
+/** Who goes on tapping for so long means what is there by now. */
+const persistence = 600;
 
 interface Arrival {
+  /** The number of the tap after which it came. */
+  readonly tap: number;
   /** When it is there, in the time of events. */
   readonly readEnd: () => number;
   readonly reading: number;
@@ -20,6 +24,7 @@ const controlOf = (target: Element | null) => target?.closest(controls) ?? targe
 
 /** What was tapped last, unless that is something else by now, and where in the window. */
 let tapped: { readonly control: Element | null; readonly x: number; readonly y: number } | null = null;
+let tapCount = 0;
 /** When it was seen to have gone from there, in the time of events. */
 let leftAt: () => number;
 let sight: IntersectionObserver | null = null;
@@ -32,7 +37,7 @@ export function noteArrival(place: Element, slide: Animation | null = null): voi
   const now = Number(document.timeline.currentTime);
   const recent = (arrivals.get(place) ?? []).filter((arrival) => arrival.readEnd() + arrival.reading > now);
   const readEnd = slide ? endOfSlide(slide) : nextPicture();
-  arrivals.set(place, [...recent, { readEnd, reading: slide ? reading : doubleTap }]);
+  arrivals.set(place, [...recent, { tap: tapCount, readEnd, reading: slide ? reading : doubleTap }]);
 }
 
 /** A slide begins with its first picture, and may go on while the page is too busy to hear of its end. */
@@ -67,6 +72,7 @@ function nextPicture(): () => number {
 export function noteTap(target: Element, x: number, y: number): void {
   const control = controlOf(target) as Element;
   tapped = { control, x, y };
+  tapCount++;
   leftAt = nextPicture();
   sight?.disconnect();
   // It may go much later, with a server's answer.
@@ -95,7 +101,8 @@ function isNewInPlace(target: Element, time: number, lastTap: number): boolean {
   if (!tapped || controlOf(target) === tapped.control) return false;
   const { control, x, y } = tapped;
   const isBeside = controlOf(document.elementFromPoint(x, y)) === control;
-  return !isBeside && (time < lastTap + doubleTap || time < leftAt() + reading);
+  const isHasty = time < Math.min(lastTap + doubleTap, leftAt() + persistence);
+  return !isBeside && (isHasty || time < leftAt() + reading);
 }
 
 /**
@@ -104,10 +111,12 @@ function isNewInPlace(target: Element, time: number, lastTap: number): boolean {
  */
 export function isTooEarly(target: Element, time: number, lastTap: number | null): boolean {
   const isAtSamePlace = lastTap !== null;
-  if (isAtSamePlace && isNewInPlace(target, time, lastTap)) return true;
+  let isOfArrival = false;
   for (let at: Element | null = target; at; at = at.parentElement) {
     const recent = arrivals.get(at) ?? [];
     if (recent.some(({ readEnd, reading }) => time < readEnd() + (isAtSamePlace ? reading : 0))) return true;
+    isOfArrival ||= recent.some(({ tap }) => tap === tapCount);
   }
-  return false;
+  // What came with its page has had its time.
+  return isAtSamePlace && !isOfArrival && isNewInPlace(target, time, lastTap);
 }

@@ -111,6 +111,11 @@ describe("within a page", () => {
     expect(await page.evaluate("steps")).toEqual(["Edit", "Delete"]);
   });
 
+  test("who goes on tapping means what is there by now", async () => {
+    const steps = () => page.evaluate("steps.join()");
+    await expect.poll(() => tap(Date.now(), 130).then(steps), { interval: 100 }).toBe("Edit,Delete");
+  });
+
   test("what stays where it is takes each tap, and so does what lies elsewhere", async () => {
     const begin = Date.now();
     await tap(begin, 190);

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { drag, middleOf, readFirst } from "./touch";
 
 type Script = any;
 
@@ -41,6 +42,19 @@ test("a list is as it was left when the user comes back, however quickly he goes
   await settle();
   expect([await title(), await list.evaluate((rows) => rows.scrollTop)]).toEqual([["Contacts"], 900]);
   expect(await page.locator(".x-base-page").count()).toBe(1);
+});
+
+test("a finger that goes on tapping the way back leaves page after page", async () => {
+  const classes = { controllerName: "Quovane.controller.GalleryContact", viewXClass: "Quovane.view.GalleryContact" };
+  for (const pageSchemaName of ["One", "Two", "Three"]) {
+    const config = { ...classes, pageSchemaName, recordId: 1 };
+    await page.evaluate((config) => (globalThis as Script).Quovane.util.openPage(config), config);
+    await settle();
+  }
+  await readFirst(page);
+  const place = await middleOf(page.locator(".x-back").filter({ visible: true }));
+  const pages = () => page.evaluate<number>("Quovane.PageNavigator.getAllHistoryItems().length");
+  await expect.poll(() => drag(page, place).then(pages), { interval: 150 }).toBe(1);
 });
 
 test("a page that is called back while it is sliding in goes back from where it is", async () => {

@@ -12,7 +12,11 @@ import { locationService, taskScheduler } from "#device/facades/scheduledService
 import { syncService } from "#device/facades/syncService";
 import { type PromiseAnswers, promised } from "#toolkit/answer";
 import { root } from "#toolkit/classes/registry";
+import { Delay } from "#toolkit/timers";
 import { emptyFolders, emptyingSqls, emptyTables, type Found, runSqls } from "./emptying";
+
+/** Milliseconds. */
+const longestWait = 10_000;
 
 const key = "Wipe";
 /** As long as the tables say so, there are files of the user's left. */
@@ -22,7 +26,7 @@ const noteSql = `INSERT INTO [SysMobileData] ([Id], [Key]) VALUES ('${key}', '${
 export async function wipe(): Promise<void> {
   root.SysSettings = {};
   await stopServices();
-  await new Promise<void>((ended) => syncManagerService().abandon(ended));
+  await endSynchronizations();
   await emptyDatabase();
   currentUserInfo.clear();
   // Without the switches nobody would know that the phone has such a list.
@@ -61,6 +65,18 @@ export async function stopServices(): Promise<void> {
   taskScheduler.remove({ name: NativeTask.SyncService });
   locationService.stop();
   await attempt((answers) => syncService.stopSync(answers));
+}
+
+/** What the phone itself imports can't be stopped: nobody waits for that any longer. */
+async function endSynchronizations(): Promise<void> {
+  await new Promise<void>((go) => {
+    const limit = new Delay(go);
+    limit.start(longestWait);
+    syncManagerService().abandon(() => {
+      limit.cancel();
+      go();
+    });
+  });
 }
 
 /** What comes of the step doesn't matter. */

@@ -111,11 +111,19 @@ test("a wipe that breaks off after the tables are empty is finished before someb
   };
   writeFileSync(photo, "photo");
   expect(await start()).toBe(true);
-  client.device.answer("QVFileSystem", "removeRecursively", { failure: { code: 9 }, times: 1 });
-  await expect(client.call(clear)).rejects.toBeDefined();
-  expect(existsSync(photo)).toBe(true);
+  const breakOff = async () => {
+    client.device.answer("QVFileSystem", "removeRecursively", { failure: { code: 9 }, times: 1 });
+    await expect(client.call(clear)).rejects.toBeDefined();
+    expect(existsSync(photo)).toBe(true);
+  };
+  await breakOff();
   expect(await start()).toBe(false);
   writeFileSync(photo, "photo");
+  expect(await start()).toBe(true);
+  await breakOff();
+  // Who has signed in all the same keeps what is there by now.
+  await client.signIn("ann");
+  await client.synchronize();
   expect(await start()).toBe(true);
   await client.close();
 });

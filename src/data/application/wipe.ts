@@ -36,9 +36,10 @@ export async function wipe(): Promise<void> {
   await removeFiles();
 }
 
-/** Does the rest of a wipe in the middle of which the phone has ended the application. */
+/** Does the rest of a wipe in the middle of which the phone has ended the application, unless somebody works there by now. */
 export async function finishWipe(): Promise<void> {
-  const [found] = await runSqls([`SELECT 1 FROM [SysMobileData] WHERE [Key] = '${key}'`]);
+  const isUsed = "EXISTS (SELECT 1 FROM [SysMobileApplicationSettings] WHERE [ApplicationRevision] IS NOT NULL)";
+  const [found] = await runSqls([`SELECT 1 FROM [SysMobileData] WHERE [Key] = '${key}' AND NOT ${isUsed}`]);
   if ((found as Found).rows.length > 0) await removeFiles();
 }
 

@@ -90,10 +90,13 @@ class LeftFiles extends Base {
     answer(config, async () => {
       const notes = (await read(`SELECT * FROM [SysMobileData] WHERE [Key] LIKE '${start}%'`)).map(toNote);
       if (notes.length === 0 || (await isAnythingGoingOn())) return [];
-      const waiting = new Set((await read("SELECT [RecordId] FROM [SysMobileLog]")).map(({ RecordId }) => RecordId));
+      const changes = await read("SELECT lower([RecordId]) AS [Id] FROM [SysMobileLog]");
+      const waiting = new Set(changes.map(({ Id }) => Id));
       // A photo doesn't say whose it is, or was.
       const isSettled = ({ kind, folder, value }: Note) =>
-        kind === "photo" ? waiting.size === 0 : !waiting.has(folder) && (kind === "former" || value.endsWith("/"));
+        kind === "photo"
+          ? waiting.size === 0
+          : !waiting.has(folder.toLowerCase()) && (kind === "former" || value.endsWith("/"));
       const tables = await readTables();
       const left: Note[] = [];
       for (const note of notes.filter((note) => /^[\w-]+$/.test(note.folder) && isSettled(note))) {
@@ -136,7 +139,7 @@ async function readTables(): Promise<Tables> {
 async function isInUse({ kind, folder, file, value }: Note, tables: Tables): Promise<boolean> {
   const table = { erased: value.slice(0, -1), former: "SysMobileFileCache" }[kind];
   if (!table || !tables.has(table)) return false;
-  const [row] = await read(`SELECT * FROM [${table}] WHERE [Id] = ${text(folder)}`);
+  const [row] = await read(`SELECT * FROM [${table}] WHERE [Id] = ${convertId(folder)}`);
   if (kind === "erased") return row !== undefined;
   return !row || plain(row.Path).endsWith(plain(`${folder}/${file}`));
 }
@@ -203,9 +206,9 @@ const forgettingSqls = ({ id }: Note) => [`DELETE FROM [SysMobileData] WHERE [Id
 async function removeFile(note: Note): Promise<void> {
   const { kind, folder, file } = note;
   try {
-    if (file) await removeIfThere(File, getDownloadPath(folder, file));
+    if (kind === "former") await removeIfThere(File, getDownloadPath(folder, file));
     else await removeIfThere(Directory, getDownloadPath(folder));
-    const row = `DELETE FROM [SysMobileFileCache] WHERE [Id] = ${text(folder)}`;
+    const row = `DELETE FROM [SysMobileFileCache] WHERE [Id] = ${convertId(folder)}`;
     await runSqls([...forgettingSqls(note), ...(kind === "erased" ? [row] : [])], settings);
   } catch (error) {
     if (isSilence(error)) throw error;

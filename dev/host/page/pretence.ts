@@ -7,6 +7,7 @@ export function pretend(isTablet: boolean): void {
   const engine = "AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0";
   const userAgent = `Mozilla/5.0 (Linux; Android 14; ${model}) ${engine}${kind} Safari/537.36`;
   Object.defineProperty(navigator, "userAgent", { get: () => userAgent });
+  if (parent !== window) hideScrollbars();
 
   const { orientation } = screen;
   if (!orientation) return;
@@ -18,4 +19,11 @@ export function pretend(isTablet: boolean): void {
     type = read();
     orientation.dispatchEvent(new Event("change"));
   });
+}
+
+/** On a phone they take no room. */
+function hideScrollbars(): void {
+  const styles = new CSSStyleSheet();
+  styles.replaceSync("* { scrollbar-width: none }");
+  document.adoptedStyleSheets.push(styles);
 }

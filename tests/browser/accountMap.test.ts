@@ -34,10 +34,15 @@ test.each([
     if (mode === "online") await button(page, "Try again").tap();
     await pins.first().waitFor();
 
+    const accounts = await pins.count();
+    await button(page, "Current location").tap();
+    await expect.poll(() => pins.count()).toBe(accounts + 1);
     await visible("[data-item-marker=RouteTown]").tap();
     await page.getByRole("dialog").getByText("Bristol", { exact: true }).tap();
     const second = page.locator(".x-map [alt='Pin 2']");
     await second.waitFor();
+    // The phone is elsewhere, and no way leads there.
+    expect(await page.locator(".x-map [src*='8ecb60']").count()).toBe(0);
     const stops = await pins.count();
 
     await second.tap();

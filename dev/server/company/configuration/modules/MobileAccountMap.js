@@ -5,6 +5,7 @@ if (Quovane.controller?.BasePage) {
   Quovane.define("Quovane.configuration.AccountMapView", {
     extend: "Quovane.configuration.OverviewView",
     options: { id: "AccountMap" },
+    ofUser: { property: "Owner", value: Quovane.ValueMacros.CurrentUserContact, valueIsMacros: true },
     initialize() {
       this.callBase();
       this.getNavigationPanel().addButton({
@@ -22,6 +23,13 @@ if (Quovane.controller?.BasePage) {
       };
       const bar = this.add({ xtype: "container", docked: "top", cls: "x-filters-panel", items: [field] });
       this.town = bar.getItems()[0];
+      // Elsewhere there is nothing to see.
+      this.town.addFilter(
+        new Quovane.Filter({
+          ...{ operation: Quovane.FilterOperations.Any, modelName: "Account", assocProperty: "City" },
+          ...this.ofUser,
+        }),
+      );
       this.map = this.add({
         xtype: "qvmaps",
         ...{ provider: Quovane.MapProviders.Google, modelName: "Account" },
@@ -75,8 +83,9 @@ if (Quovane.controller?.BasePage) {
       const view = this.getView();
       const map = view.map ?? view.addMap();
       const town = view.town.getRecord()?.getId();
-      const own = { property: "Owner", value: Quovane.ValueMacros.CurrentUserContact, valueIsMacros: true };
-      const subfilters = town ? [own, { property: "City", value: town }] : [own];
+      const subfilters = town ? [view.ofUser, { property: "City", value: town }] : [view.ofUser];
+      // The way would begin where the phone is, and the map stay there.
+      if (town) map.getProvider().currentLocationPoint = null;
       const columns = ["Name", "Address", "PostalCode", "City", "Country", "Latitude", "Longitude"];
       map.getStore().loadPage(1, {
         ...answers,

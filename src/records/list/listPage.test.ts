@@ -434,7 +434,6 @@ test("a section goes on showing all that the server has when a record of it is k
     getIsCachedWithFilters: async () => true,
     getReadQueryConfig: (config: unknown) => config,
     getReadQueryFilters: () => null,
-    synchronizeFromCache: async () => {},
   } as never);
   vi.spyOn(page, "getGridTitle").mockReturnValue(null);
   const read = async (name: string) => {
@@ -447,7 +446,9 @@ test("a section goes on showing all that the server has when a record of it is k
   isKept = true;
   vi.spyOn(syncManager, "hasActiveSyncOperations").mockReturnValueOnce(true);
   page.loadData();
-  proxies.push(await read("Old"), await read("New"));
+  proxies.push(await read("Old"));
+  syncManager.fire("syncfinish", syncManager);
+  proxies.push(await read("New"));
   expect(page.view.store.first()?.get("Name")).toBe("New");
   page.getStore()?.clearData();
   page.loadData();

@@ -11,7 +11,6 @@ import { serverReach } from "#data/application/serverReach";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { findListSource } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import type { ModelCacheManager } from "#data/services/modelCache";
 import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { SqlProxy } from "#database/proxy/sqlProxy";
@@ -163,7 +162,7 @@ export class ListLoading extends Base {
     this.shownConditions = conditions.get(operation) ?? "";
     const manager = this.getUseCache() ? null : this.getDataCacheManager();
     this.isWholeShown = manager !== null && !this.isDetail() && !this.hasFilters();
-    if (manager && operation.keepsPlace) this.readOnceSent(manager);
+    if (manager && operation.keepsPlace) this.readOnceSent();
     this.fire("dataloaded", this);
     if (records.length === operation.limit && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
     this.showReadEnd();
@@ -201,11 +200,14 @@ export class ListLoading extends Base {
   }
 
   /** The server's rows lack what the device is still sending. */
-  private async readOnceSent(this: ListPage, manager: ModelCacheManager): Promise<void> {
+  private readOnceSent(this: ListPage): void {
     if (!syncManager.hasActiveSyncOperations(SyncRunType.Export)) return;
     const turn = this.corrections.begin();
-    await turn.wait(manager.synchronizeFromCache?.().catch(() => {}));
-    this.loadData();
+    const read = turn.only(() => {
+      turn.end();
+      this.loadData();
+    });
+    for (const event of ["syncfinish", "syncfailed"]) syncManager.on(event, read, null, { single: true });
   }
 
   private showReadEnd(this: ListPage): void {

@@ -306,7 +306,8 @@ test("a page synchronizes beside the main one until it stops, is killed, or anot
     [expect.stringContaining("/phone/")],
   ]);
 
-  connect("Shell");
+  // Two windows show the phone: both tell of the run, and the newer one has it.
+  for (const _window of [1, 2]) connect("Shell");
   await run(1);
   const first = connect("SyncServicePage");
   await ask(first, "QVSyncService", "setProgressInfo", { message: "Half" });
@@ -314,7 +315,8 @@ test("a page synchronizes beside the main one until it stops, is killed, or anot
   expect(await state()).toEqual({
     ...{ isStarted: true, progressInfo: { message: "Half" }, syncSteps: [1], exceptionData: { className: "Broken" } },
   });
-  expect(told).toContainEqual({ background: { caption: "Sync", message: "Half" } });
+  const half = told.flatMap((message) => ("background" in message ? (message.background ?? []) : [])).slice(-2);
+  expect(half).toEqual([false, true].map((isHere) => ({ caption: "Sync", message: "Half", isHere })));
   await run(2);
   expect([first.isClosed, await state()]).toEqual([
     true,

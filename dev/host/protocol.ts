@@ -30,6 +30,8 @@ export type ApplicationState = "open" | "left" | "closed";
 export interface BackgroundPage {
   caption?: string;
   message: string;
+  /** Of several windows that show the phone, one has the page. */
+  isHere: boolean;
 }
 
 export interface Errand {

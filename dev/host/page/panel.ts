@@ -59,6 +59,8 @@ function connection(): Element {
     return use("connection", isOn ? "wifi" : "none");
   });
   use("readSettings").then((settings) => show(settings.connection !== "none"));
+  // It may have been switched in another window.
+  for (const name of ["online", "offline"]) document.addEventListener(name, () => show(name === "online"));
   const hint = "Switch it off and go on working. To send what you have changed, synchronize under Settings.";
   return part("Connection", hint, toggle);
 }

@@ -168,14 +168,17 @@ export function showReach(isInReach: boolean): void {
 /** For so many milliseconds the end of what ran in the background can still be read. */
 const afterglow = 1500;
 
+let isBusy = false;
+
 /** Begins a page in the background, tells of its progress, or ends it. */
 export function showBackground(page: BackgroundPage | null): void {
+  isBusy = page !== null;
   if (!page) {
     background.remove();
-    setTimeout(() => background.isConnected || strip.remove(), afterglow);
+    setTimeout(() => isBusy || strip.remove(), afterglow);
     return;
   }
-  if (!background.isConnected) {
+  if (page.isHere && !background.isConnected) {
     background.src = `SyncServicePage.html${location.search}`;
     document.body.append(background);
   }

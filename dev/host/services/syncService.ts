@@ -37,7 +37,8 @@ class Background {
 
   run(progressInfo: Progress | null, { hideNotifications, notificationCaption, ...shared }: RunOptions): void {
     this.end();
-    const shell = [...this.device.pages].find(({ name }) => name === "Shell");
+    // Browsers slow down the windows behind the newest.
+    const shell = this.shells.at(-1);
     if (!shell) throw `To synchronize in the background, open the application at /${this.device.name}/`;
     this.shell = shell;
     shell.own(() => this.shell === shell && this.end());
@@ -51,9 +52,16 @@ class Background {
     this.show();
   }
 
+  /** The windows in which the phone is seen. */
+  private get shells(): Page[] {
+    return [...this.device.pages].filter(({ name }) => name === "Shell");
+  }
+
   private show(): void {
     const { message = "" } = this.record.progressInfo;
-    this.shell?.send({ background: { caption: this.caption, message } });
+    for (const shell of this.shells) {
+      shell.send({ background: { caption: this.caption, message, isHere: shell === this.shell } });
+    }
   }
 
   /** Asks the run to stop; answers when its page is gone. */
@@ -64,10 +72,10 @@ class Background {
 
   /** Removes the page, whatever it is doing. */
   end(): void {
-    const { page, shell } = this;
+    const { page } = this;
     [this.page, this.shell] = [undefined, undefined];
     this.record.isStarted = false;
-    shell?.send({ background: null });
+    for (const shell of this.shells) shell.send({ background: null });
     page?.close();
     for (const resolve of this.waiting.splice(0)) resolve();
   }

@@ -522,4 +522,31 @@ describe("of the records that are kept", () => {
     await world.call(finishExports);
     expect(world.rows(`SELECT * FROM [Contact] WHERE [Id] = '${id(3)}'`)).toEqual([]);
   });
+
+  test.each([
+    ["itself", 3],
+    ["who refers to it", 4],
+  ])("one that is deleted doesn't come back with a contact that was just read: %s", async (_name, opened) => {
+    const { controls } = beginning.started.server;
+    controls.row({ model: "Contact", id: id(4), values: { Owner: id(3) } });
+    await new Promise<void>((isOnItsWay) => {
+      world.network.watch = () =>
+        new Promise((isRead) => {
+          world.network.watch = async () => {
+            world.network.watch = async () => undefined;
+            return () => {
+              // The server keeps whom another one needs.
+              controls.row({ model: "Contact", id: id(4), values: { Owner: null } });
+              isRead(undefined);
+              return world.call(finishExports);
+            };
+          };
+          isOnItsWay();
+        });
+      void work("Contact", 3, null);
+    });
+    await world.call(open, "Contact", id(opened));
+    expect(world.rows(`SELECT * FROM [Contact] WHERE [Id] = '${id(3)}'`)).toEqual([]);
+    expect(world.rows(`SELECT * FROM [SysMobileRecents] WHERE [RecordId] = '${id(3)}'`)).toEqual([]);
+  });
 });

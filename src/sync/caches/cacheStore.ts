@@ -12,28 +12,30 @@ export interface KeptRecords {
   columns?: readonly string[] | null;
   /** Whether the records to which lookups refer are kept as well. */
   shouldInsertLookups?: boolean;
+  /** When the server was asked for them. */
+  moment?: number | undefined;
 }
 
 /** Writes records of the server into the local database as synchronization does: what the user has changed stays. */
 class ModelCacheStore extends Base {
-  async save({ modelName, records, useAllColumns, columns, shouldInsertLookups }: KeptRecords): Promise<void> {
+  async save({ modelName, records, useAllColumns, columns, shouldInsertLookups, moment }: KeptRecords): Promise<void> {
     if (records.length === 0) return;
     const manager = ModelDataSaveManager.create({
       ...{ modelName, useAllColumns: useAllColumns === true, syncColumns: [...(columns ?? [])] },
       shouldInsertLookups: shouldInsertLookups === true,
     });
-    await promised<void>((answers) => manager.save({ records, ...answers, success: () => answers.success() }));
+    await promised<void>((answers) => manager.save({ records, moment, ...answers, success: () => answers.success() }));
   }
 
   /** Saves them with the details that they hold. */
   async saveWithAssociations(config: KeptRecords): Promise<void> {
-    const { modelName, records, useAllColumns, shouldInsertLookups } = config;
+    const { modelName, records, useAllColumns, shouldInsertLookups, moment } = config;
     if (records.length === 0) return;
     const associations = Object.values(applicationConfig.getModelAssociationsConfigs(modelName));
     const saveDetails = ({ modelName = "", name = "", queryConfig: { columns } }: (typeof associations)[number]) => {
       const holders = records.filter((record) => record.associations.get(name));
       const details = holders.flatMap((record) => record.getAssociationStore(name).getRange() as BaseModel[]);
-      return this.save({ modelName, records: details, useAllColumns, columns, shouldInsertLookups });
+      return this.save({ modelName, records: details, useAllColumns, columns, shouldInsertLookups, moment });
     };
     await Promise.all([this.save(config), ...associations.map(saveDetails)]);
   }

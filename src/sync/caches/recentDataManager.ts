@@ -1,4 +1,4 @@
-import { LogActions, ModelEvents, Proxies } from "#core/vocabulary/enums";
+import { LogActions, ModelEvents, Proxies, ProxyType } from "#core/vocabulary/enums";
 import { ColumnExpression } from "#data/dataService/expressions";
 import { ExistsFilter } from "#data/dataService/filters";
 import { Filter } from "#data/filters/filter";
@@ -7,10 +7,11 @@ import { EventManager } from "#data/models/eventManager";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { recentsDataManager } from "#database/local/recentsDataManager";
-import { type Answers, promised, run } from "#toolkit/answer";
+import { type Answers, isSilence, promised, run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { neededRecordsSql } from "../changeLog/neededRecords";
+import { readMoment } from "../changeLog/sentChanges";
 import { modelCacheStore } from "./cacheStore";
 import { modelCacheUtils, nameOf } from "./cacheUtils";
 import { type CacheSynchronization, SynchronizableCacheManager } from "./synchronizableManager";
@@ -24,6 +25,8 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   isModelCached: boolean | null = null;
   /** Records on their way into the cache, by identifier. */
   private readonly puts = new Map<string, Promise<void>>();
+  /** By identifier: when somebody asked whether a record is kept, who reads it then, from the server if it isn't. */
+  private readonly moments = new Map<string, number>();
 
   /** The record is erased whatever becomes of this. */
   eraseRecentOnModelEvent({ success, cancelled, scope }: Answers, { record }: { record: BaseModel }): void {
@@ -60,12 +63,18 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     this.isModelCached = true;
   }
 
-  /** The record's copy is valid once all that belongs to it is on the device, too. */
+  /**
+   * The record's copy is valid once all that belongs to it is on the device, too. One that the user has deleted since it was
+   * read isn't kept.
+   */
   async saveRecordToCache(sourceRecord: BaseModel, isRecentRecordExists: boolean): Promise<void> {
     const records = [sourceRecord.clone()];
     const { modelName } = sourceRecord;
     const associated = modelCacheUtils.getApplicationConfigAssociatedModels(this.modelName);
-    await modelCacheStore.saveWithAssociations({ modelName, records, useAllColumns: true, shouldInsertLookups: true });
+    const moment = this.moments.get(String(sourceRecord.getId()));
+    const all = { useAllColumns: true, shouldInsertLookups: true };
+    await modelCacheStore.saveWithAssociations({ modelName, records, ...all, moment });
+    if (!(await isOnDevice(sourceRecord))) return;
     const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord));
     if (hasMore) {
       await this.saveRecent(sourceRecord, false, isRecentRecordExists);
@@ -95,6 +104,13 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   }
 
   override async getIsRecordCached(recordId: unknown): Promise<boolean> {
+    try {
+      this.moments.set(String(recordId), await readMoment());
+    } catch (error) {
+      if (isSilence(error)) throw error;
+      // A database that can't be read keeps nothing.
+      return false;
+    }
     return Boolean(await this.getRecentRecord(recordId));
   }
 
@@ -151,4 +167,10 @@ async function isUnknownToServer(record: BaseModel): Promise<boolean> {
   ]);
   const query = { modelName: "SysMobileLog", columns: ["Id"], filters } as const;
   return (await dataUtils.load({ ...query, proxy: Proxies.SQLite })).length > 0;
+}
+
+async function isOnDevice(record: BaseModel): Promise<boolean> {
+  const filters = record.self.createPrimaryColumnFilter(record.getId());
+  const query = { modelName: record.modelName, columns: [record.self.PrimaryColumnName ?? "Id"], filters };
+  return (await dataUtils.load({ ...query, proxyType: ProxyType.Offline })).length > 0;
 }

@@ -1,6 +1,8 @@
 import { spawn } from "node:child_process";
 import { text } from "node:stream/consumers";
 import { expect, onTestFinished, test } from "vitest";
+import { simulate } from "./simulation";
+import { Beginning } from "./world";
 
 test("whatever goes wrong, nothing that somebody has done is lost", async () => {
   // A machine that is busy tries fewer.
@@ -10,3 +12,14 @@ test("whatever goes wrong, nothing that somebody has done is lost", async () => 
   expect(failed).toBe("");
   expect(told).toContain("nothing was lost");
 }, 180_000);
+
+test("a seed tells the same story each time, step by step", async () => {
+  const beginning = await Beginning.make();
+  onTestFinished(() => beginning.remove());
+  const tellStory = async () => {
+    const steps: string[] = [];
+    await simulate(beginning, 109, (step) => steps.push(step));
+    return steps;
+  };
+  expect(await tellStory()).toEqual(await tellStory());
+});

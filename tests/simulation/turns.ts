@@ -1,6 +1,8 @@
+import type { Chance } from "./chance";
+
 /**
  * Files and real connections take their time, and nobody knows how much. So that a story is the same each time, what comes of
- * them goes on in its turn: one after the other, when everything else waits.
+ * them goes on in its turn: one after the other, when everything else waits, in an order that only looks like chance.
  */
 export class Turns {
   /** Work outside of this process that hasn't ended. */
@@ -8,6 +10,8 @@ export class Turns {
   /** How much of it waits for something within this process. */
   private held = 0;
   private readonly waiting: { readonly name: string; readonly goOn: () => void }[] = [];
+
+  constructor(private readonly chance: Chance) {}
 
   get isEmpty(): boolean {
     return this.underWay === 0;
@@ -43,11 +47,12 @@ export class Turns {
     }
   }
 
-  /** Lets the next go on, whichever came first; answers false when nobody waits. */
+  /** Lets one go on, whichever came first; answers false when nobody waits. */
   next(): boolean {
+    if (this.waiting.length === 0) return false;
     this.waiting.sort((a, b) => (a.name < b.name ? -1 : Number(a.name > b.name)));
-    const first = this.waiting.shift();
-    first?.goOn();
-    return first !== undefined;
+    const [next] = this.waiting.splice(this.chance.below(this.waiting.length), 1);
+    next?.goOn();
+    return true;
   }
 }

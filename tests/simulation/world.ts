@@ -87,8 +87,10 @@ export class World {
   /** Hears of each call of the device's services before it is done. */
   onHostCall: (call: { readonly args: readonly unknown[] }) => void = () => {};
   private readonly bytes: Chance;
-  private readonly turns = new Turns();
+  private readonly turns: Turns;
   private readonly pages = new Map<PageName, Page>();
+  /** Counts what happens in this process: once that stops, all wait. */
+  private steps = 0;
   /** Who waits for something: the last one sees to it that all goes on. */
   private readonly waiting: symbol[] = [];
 
@@ -98,6 +100,7 @@ export class World {
     before?: World,
   ) {
     this.bytes = new Chance(`${seed} bytes`);
+    this.turns = new Turns(new Chance(`${seed} turns`));
     if (before) {
       cpSync(before.device.folder, this.device.folder, { recursive: true });
       this.device.state.set("QVKeyStore", new Map(before.device.state.get("QVKeyStore") as Map<string, string>));
@@ -107,12 +110,15 @@ export class World {
     this.network = new Network(started, this.device.cookies, this.turns);
     const perform = this.device.perform.bind(this.device);
     this.device.perform = async (call, work) => {
+      this.steps++;
       this.onHostCall(call);
       // Transfers are a part of the request that asks for them.
       if (call.service === "QVFileTransfer") return perform(call, work);
       return perform(call, () => {
         const done = work();
-        return done instanceof Promise ? this.turns.work(JSON.stringify(call), () => done) : done;
+        // How far the other page comes while something is done outside mustn't depend on how long that takes.
+        const hasToWait = done instanceof Promise || !this.turns.isEmpty;
+        return hasToWait ? this.turns.work(JSON.stringify(call), async () => done) : done;
       });
     };
   }
@@ -138,7 +144,8 @@ export class World {
         reach: async (address, request, fetch) => {
           // The requests of an application that has ended have no answer.
           if (!isAlive) return new Promise(() => {});
-          return address.port ? network.fetch(page, address.href, request) : this.fetchWhole(address, request, fetch);
+          if (address.port) return network.fetch(page, address.href, request);
+          return this.fetchWhole(`${page} ${address.pathname} ${request?.body}`, fetch);
         },
       }),
     );
@@ -150,8 +157,8 @@ export class World {
   }
 
   /** Reads a whole answer of the device itself, which moves files in this way, too. */
-  private fetchWhole(address: URL, request: RequestInit = {}, fetch: () => Promise<Response>): Promise<Response> {
-    return this.turns.work(`${address.pathname} ${request.body}`, async () => {
+  private fetchWhole(name: string, fetch: () => Promise<Response>): Promise<Response> {
+    return this.turns.work(name, async () => {
       const answer = await fetch();
       const body = await answer.arrayBuffer();
       return new Response(answer.status === 204 ? null : body, answer);
@@ -168,7 +175,7 @@ export class World {
     return this.until(Promise.race([callClient(client, use, ...args), ended]));
   }
 
-  /** Waits for something. When all else waits, too, time goes on. */
+  /** Waits for something. When all else waits, too, what comes from outside goes on, or time. */
   private async until<T>(work: Promise<T>): Promise<T> {
     let isOver = false;
     const finish = () => {
@@ -181,6 +188,7 @@ export class World {
       await this.goOn(own, () => isOver);
     } finally {
       this.waiting.splice(this.waiting.indexOf(own), 1);
+      this.steps++;
     }
     return work;
   }
@@ -189,19 +197,19 @@ export class World {
     const { clock, turns } = this;
     const latest = clock.time + 24 * 3_600_000;
     const began = process.cpuUsage();
-    let [idle, rounds] = [0, 0];
-    for (let quiet = 0; ; quiet++) {
+    let [quiet, idle, rounds, seen] = [0, 0, 0, 0];
+    do {
       await settled();
       // A busy computer takes longer, but it works no more than that.
       if (++rounds % 1000 === 0 && process.cpuUsage(began).user > 60_000_000) throw new Error("Something never ends");
-      if (turns.isMoving) quiet = 0;
-      else if (isOver()) return;
+      quiet = turns.isMoving || seen !== this.steps ? 0 : quiet + 1;
+      seen = this.steps;
       if (quiet < 10 || this.waiting.at(-1) !== own) continue;
-      quiet = 0;
+      this.steps++;
       if (turns.next() || this.isBusy || (await clock.runNext(latest))) idle = 0;
       else if (++idle > 5000) throw new Error("Something waits for ever");
       else await new Promise((next) => setTimeout(next, 1));
-    }
+    } while (!isOver());
   }
 
   private get isBusy(): boolean {

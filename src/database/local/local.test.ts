@@ -50,10 +50,20 @@ test("of each model the ten records are known that were opened last", async () =
     new Promise<any>((callback) => recents.getRecentRecord({ modelName: "Contact", recordId, callback }));
   expect([(await row("c3")).get("IsValid"), await row("c1")]).toEqual([true, undefined]);
   await promised<void>((answers) => recents.erase({ modelName: "Contact", recordIds: ["c3", "a1"], ...answers }));
-  // A page below asks while the one above it closes.
-  const queue = queues.startQueue();
+  // A page below asks while the one above it closes, and what that one has opened is noted.
+  let queue = queues.startQueue();
   const asked = items("Account");
+  let isNoted = false;
+  const noted = visit("update", { modelName: "Contact", recordId: "c11" }).finally(() => {
+    isNoted = true;
+  });
+  while (!isNoted) {
+    queues.cancelQueue(queue);
+    queue = queues.startQueue();
+    await new Promise(setImmediate);
+  }
   queues.cancelQueue(queue);
+  await noted;
   expect([await items("Contact"), await asked]).toEqual([others, ["a1"]]);
 
   // The clock was ahead.

@@ -84,7 +84,7 @@ class RecentsDataManager extends Base {
     row.set(ModifiedOn, moment);
     const queryConfig = queryFor();
     queryConfig.updateSysColumns = false;
-    await promised((answers) => row.save({ queryConfig, ...answers }));
+    await promised((answers) => row.save({ queryConfig, isCancelable: false, ...answers }));
   }
 
   erase(config: Answers & { modelName: string; recordIds: readonly string[] }): void {

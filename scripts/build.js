@@ -14,6 +14,9 @@ const oldestBrowsers = ["safari16.4", "chrome109"];
 /** The client's largest script has 1,114 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
 const largestScript = 1225;
 
+/** That a build took long says nothing of it on a busy machine. */
+export const checks = { bundlerTimings: false };
+
 /**
  * Builds the entry pages, the script that stands in for the phone's shell on each page, and the host's own program. While
  * watching, it answers after the first builds and then tells which part was built again. What an earlier build has left
@@ -62,6 +65,7 @@ export async function build({ out = join(root, "build"), isUsed = false, watch =
         watch: watch ? {} : null,
         outDir: join(out, part),
         ...config.build,
+        rolldownOptions: { checks, ...config.build?.rolldownOptions },
       },
     });
     if ("on" in result) await watched(result, (seconds) => onBuilt?.(part, seconds));

@@ -2,7 +2,7 @@ import { fork } from "node:child_process";
 import { rmSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
-import { buildScript } from "./build.js";
+import { buildScript, checks } from "./build.js";
 import { installPackages, root, stop } from "./install.js";
 
 // Synchronizes while all goes wrong that can. `npm run simulate -- 10000` tries so many seeds, and `-- 500-10000` those from the
@@ -31,7 +31,7 @@ async function buildSimulation() {
     ...{ root, configFile: false, publicDir: false, logLevel: "warn" },
     build: {
       ...{ ssr: join(root, "tests/simulation/main.ts"), target: "node20", outDir, minify: false, sourcemap: true },
-      rolldownOptions: { external: [/scripts\/\w+\.js$/] },
+      rolldownOptions: { checks, external: [/scripts\/\w+\.js$/] },
     },
   });
   return join(outDir, "main.js");

@@ -257,6 +257,21 @@ export class ModelRecord extends RecordModel {
     return copy;
   }
 
+  /** The same of what is saved: without changes, and with the details that were there before them. */
+  cloneSaved(): this {
+    const copy = this.clone();
+    for (const [column, value] of Object.entries(this.modified)) copy.set(column, value);
+    copy.commit();
+    for (const name of Object.keys(this.getAssociatedData())) {
+      const store = this.getAssociationStore(name);
+      const saved = [...store.getRange(), ...store.getRemovedRecords()].filter((row) => !row.phantom);
+      const details = copy.getAssociationStore(name);
+      details.setData(saved.map((row) => ({ ...row.data, ...row.modified })));
+      for (const row of details.getRange()) row.commit();
+    }
+    return copy;
+  }
+
   isDirtyWithAssociations(): boolean {
     const isChanged = (store: Store) =>
       [store.getNewRecords(), store.getUpdatedRecords(), store.getRemovedRecords()].some((list) => list.length > 0);

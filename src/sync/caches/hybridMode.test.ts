@@ -216,3 +216,19 @@ test("what is on its way to the device when it is wiped doesn't come any more", 
   expect(await refreshed).toEqual(["cancelled"]);
   expect(rows("SELECT [Id] FROM [Contact] UNION ALL SELECT [Id] FROM [SysMobileSyncDate]")).toEqual([]);
 });
+
+test("what is typed while a record is taken to the device isn't in its copy", async () => {
+  await client.call(typeWhileKept, id(1), "Typed");
+  expect(rows("SELECT [Name] FROM [Contact]")).toEqual([{ Name: "Ann O'Neil" }]);
+});
+
+/** Types in a record that was read from the server just now. */
+async function typeWhileKept({ ModelCache, ApplicationConfig, model }: any, id: string, name: string): Promise<void> {
+  const queryConfig = ApplicationConfig.getRecordQueryConfig("Contact", true);
+  const record = await new Promise<any>((success, failure) =>
+    model.Contact.load(id, { queryConfig, purpose: "show", success, failure }),
+  );
+  const kept = ModelCache.getManager("Contact").putRecord(record);
+  record.set("Name", name);
+  await kept;
+}

@@ -68,7 +68,8 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
    * read isn't kept.
    */
   async saveRecordToCache(sourceRecord: BaseModel, isRecentRecordExists: boolean): Promise<void> {
-    const records = [sourceRecord.clone()];
+    // What was typed, or set by rules, may never be saved.
+    const records = [sourceRecord.cloneSaved()];
     const { modelName } = sourceRecord;
     const associated = modelCacheUtils.getApplicationConfigAssociatedModels(this.modelName);
     const moment = this.moments.get(String(sourceRecord.getId()));

@@ -262,7 +262,8 @@ export class BaseRecordPage
   private takeRecord(record: BaseModel, savesHeard: number): void {
     const isShown = this.isRecordShown && this.record?.getId() === record.getId();
     if (isShown && savesHeard !== this.savesHeard) {
-      this.loadRecord();
+      // The device may have the record by now, and the server not yet what was saved.
+      void this.computeUseCache().then(() => this.loadRecord());
       return;
     }
     if (isShown && this.hasUnsavedInput()) this.showBeneath(record);

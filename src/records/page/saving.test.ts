@@ -82,10 +82,11 @@ test("of a new record that nobody answered for, the next save says that the serv
   }
 });
 
-test("what the server was told is changed in the device's copy, too", () => {
+test("what the server was told is changed in the device's copy, too", async () => {
   const { begin } = openPage();
   begin(contact("Ann")).send({ isServerTold: true });
   take()[0]?.succeed();
+  await expect.poll(() => calls.length).toBe(1);
   expect(calls.map(({ proxy, action, operation }) => [proxy, action, operation.records[0]?.get("Name")])).toEqual([
     ["qvsql", "update", "Ann"],
   ]);

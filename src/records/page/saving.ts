@@ -6,6 +6,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import type { PageSettings } from "#pages/pageSettings";
+import { modelCache } from "#sync/caches/modelCache";
 
 /** Leaving the page cancels no save. A lost connection is told here, where the user can try again, and nowhere else. */
 export const savedForSure = { isCancelable: false, suppressRequestEvents: true } as const;
@@ -26,6 +27,8 @@ export interface SavingPlace {
   readonly keeper?: ModelCacheManager | null;
   /** The server is told at once, though the device keeps some of its records. */
   readonly isServerTold?: boolean;
+  /** It is a detail of a record, which is kept with that or not at all. */
+  readonly isDetail?: boolean;
 }
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
@@ -90,6 +93,7 @@ export class Saving {
     record.save({
       ...savedForSure,
       isMaybeSent,
+      isPlaced: place.isDetail === true,
       queryConfig: page.getQueryConfigForSave(),
       afterRequest: this.later((operation: DataOperation) => page.onDataSavingRequestSend(operation)),
       success: this.later(() => page.onDataSavedSuccessfully(this.pageConfig)),
@@ -107,7 +111,7 @@ export class Saving {
     this.sentColumns = this.columns;
     this.state = "saved";
     this.record.commitWithAssociations();
-    if (this.place.isServerTold) this.updateCopy();
+    if (this.place.isServerTold) void this.updateCopy();
   }
 
   /** Answers whether the page has still waited. */
@@ -120,9 +124,11 @@ export class Saving {
   }
 
   /** Of records that it doesn't keep the device may have copies, since others belong to them. Without a connection these are seen. */
-  private updateCopy(): void {
+  private async updateCopy(): Promise<void> {
     const { record, columns } = this;
-    const copy = record.clone();
+    const copy = record.cloneSaved();
+    // One that is being stored holds what was read before the save.
+    await modelCache.getManager(record.modelName)?.getIsRecordCached(record.getId());
     for (const column of columns) copy.markModified(column);
     copy.setProxyType(ProxyType.Offline);
     const settings = { isLogged: false, updateSysColumns: false, suspendModelEvents: true };

@@ -137,7 +137,8 @@ export class RecordSaving extends Base {
     const saving = this.saving?.state === "begun" ? this.saving : this.beginSaving();
     performanceCounter.start(this.getSaveDataCounterKey());
     const keeper = this.keepIfNew(saving.record);
-    saving.send({ keeper, isServerTold: modelCache.isEnabled() && !this.getUseCache() });
+    const isServerTold = modelCache.isEnabled() && !this.getUseCache();
+    saving.send({ keeper, isServerTold, isDetail: this.isDetail() });
   }
 
   /** With optimistic editing a save is done as soon as it is sent. */

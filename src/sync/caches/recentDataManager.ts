@@ -16,6 +16,13 @@ import { modelCacheStore } from "./cacheStore";
 import { modelCacheUtils, nameOf } from "./cacheUtils";
 import { type CacheSynchronization, SynchronizableCacheManager } from "./synchronizableManager";
 
+class Arrival {
+  tell!: () => void;
+  readonly isTold = new Promise<void>((resolve) => {
+    this.tell = resolve;
+  });
+}
+
 /** Keeps the records of a model that the user has opened lately. */
 @published("Quovane.core.RecentDataCacheManager", { also: ["Quovane.RecentDataCacheManager"] })
 export class RecentDataCacheManager extends options(SynchronizableCacheManager, {
@@ -25,6 +32,8 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   isModelCached: boolean | null = null;
   /** Records on their way into the cache, by identifier. */
   private readonly puts = new Map<string, Promise<void>>();
+  /** What tells that a record can be read and changed on the device, though others that belong to it are still to come. */
+  private readonly arrivals = new Map<string, Arrival>();
   /** By identifier: when somebody asked whether a record is kept, who reads it then, from the server if it isn't. */
   private readonly moments = new Map<string, number>();
 
@@ -79,6 +88,7 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord));
     if (hasMore) {
       await this.saveRecent(sourceRecord, false, isRecentRecordExists);
+      this.arrivals.get(String(sourceRecord.getId()))?.tell();
       const importer = this.getImporter({ recordId: sourceRecord.getId() });
       const importConfig = { ignoreModelLastSyncDate: true };
       await importer?.importAssociatedModels({ modelNames: associated.map(nameOf), importConfig });
@@ -104,7 +114,9 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     return this.isModelCached;
   }
 
+  /** Of a record on its way to the device the answer waits: what is changed at the server meanwhile would be missing here. */
   override async getIsRecordCached(recordId: unknown): Promise<boolean> {
+    await this.arrivals.get(String(recordId))?.isTold;
     try {
       this.moments.set(String(recordId), await readMoment());
     } catch (error) {
@@ -124,10 +136,16 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   override putRecord(record: BaseModel): Promise<void> {
     const id = String(record.getId());
     const put = () => this.noteVisit(record);
-    const done = this.puts.get(id)?.then(put) ?? put();
-    const end = done.catch(() => {});
+    const previous = this.puts.get(id);
+    if (!previous) this.arrivals.set(id, new Arrival());
+    const done = previous?.then(put) ?? put();
+    const end = done.catch(() => {}).then(() => this.arrivals.get(id)?.tell());
     this.puts.set(id, end);
-    void end.then(() => this.puts.get(id) === end && this.puts.delete(id));
+    void end.then(() => {
+      if (this.puts.get(id) !== end) return;
+      this.puts.delete(id);
+      this.arrivals.delete(id);
+    });
     return done;
   }
 

@@ -89,6 +89,8 @@ export class World {
   private readonly bytes: Chance;
   private readonly turns: Turns;
   private readonly pages = new Map<PageName, Page>();
+  /** What the device itself was asked for last, by name. */
+  private readonly fetching = new Map<string, Promise<unknown>>();
   /** Counts what happens in this process: once that stops, all wait. */
   private steps = 0;
   /** Who waits for something: the last one sees to it that all goes on. */
@@ -156,13 +158,21 @@ export class World {
     await this.callIn(page, useNewest);
   }
 
-  /** Reads a whole answer of the device itself, which moves files in this way, too. */
+  /**
+   * Reads a whole answer of the device itself, which moves files in this way, too. Nobody could tell two apart that are alike:
+   * these follow each other.
+   */
   private fetchWhole(name: string, fetch: () => Promise<Response>): Promise<Response> {
-    return this.turns.work(name, async () => {
+    const { turns, fetching } = this;
+    const before = fetching.get(name);
+    const fetched = turns.work(name, async () => {
+      if (before) await turns.hold(() => before.catch(() => {}));
       const answer = await fetch();
       const body = await answer.arrayBuffer();
       return new Response(answer.status === 204 ? null : body, answer);
     });
+    fetching.set(name, fetched);
+    return fetched;
   }
 
   /** Runs a function that uses nothing but its arguments in the main page's script context, as long as that lives. */

@@ -5,15 +5,31 @@ type Place = readonly [x: number, y: number];
 /** Where each page was tapped last. */
 const lastPlaces = new WeakMap<Page, Place>();
 
-/** The client takes no taps for what is still arriving: those of all locators wait for that, as users do. */
+/**
+ * The client takes no taps for what is still arriving, and no text for a field behind a mask: all locators wait for that, as users do.
+ */
 export function tapWhatHasArrived(page: Page): void {
   const locators: Locator = Object.getPrototypeOf(page.locator("html"));
-  const { tap } = locators;
+  const { tap, fill } = locators;
   locators.tap = async function (options) {
     await this.waitFor(options);
     await readAt(this.page(), await this.evaluate(untilArrived, null, options));
     await tap.call(this, options);
   };
+  locators.fill = async function (value, options) {
+    await this.waitFor(options);
+    await this.evaluate(untilReachable, null, options);
+    await fill.call(this, value, options);
+  };
+}
+
+/** Runs on the page. */
+async function untilReachable(element: Element): Promise<void> {
+  const isCovered = () =>
+    [...document.querySelectorAll("[data-item-marker=mobile-mask-active]")].some(
+      (mask) => mask.checkVisibility() && mask.parentElement?.contains(element),
+    );
+  while (element.isConnected && isCovered()) await new Promise(requestAnimationFrame);
 }
 
 /** Taps a place as a user does, who has seen what is there. */

@@ -2,14 +2,12 @@ import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { type ModelEvent, ModelEvents, Proxies } from "#core/vocabulary/enums";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
-import { findPlace } from "#data/proxies/deviceOrServer";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { run } from "#toolkit/answer";
 import { createProxy } from "#toolkit/records/proxy";
 import type { RecordAnswers } from "#toolkit/records/record";
 import { type AssociatedRecords, associatedRecordsOf } from "./associatedRecords";
-import type { BaseModel } from "./baseModel";
 import { EventManager } from "./eventManager";
 import { ModelRecord } from "./modelRecord";
 
@@ -19,8 +17,6 @@ export interface WriteConfig extends DataOperationConfig {
   failure?: ((exception: Exception) => void) | null;
   /** Runs when the request has been sent, before its answer. */
   afterRequest?: ((operation: DataOperation) => void) | null;
-  /** Whether the caller knows that the record's proxy is the right one. */
-  isPlaced?: boolean;
   scope?: unknown;
 }
 
@@ -58,29 +54,16 @@ export class SavedRecord extends ModelRecord {
   }
 
   override save(config: WriteConfig, scope?: unknown): void {
-    this.whenPlaced(config, scope, () => {
-      this.prepareWrite(config);
-      const event = this.phantom ? ModelEvents.BeforeInsert : ModelEvents.BeforeUpdate;
-      this.executeBeforeEventHandlers(config, scope, event, () => this.doSave(config, scope));
-    });
+    this.prepareWrite(config);
+    const event = this.phantom ? ModelEvents.BeforeInsert : ModelEvents.BeforeUpdate;
+    this.executeBeforeEventHandlers(config, scope, event, () => this.doSave(config, scope));
   }
 
   override erase(given?: WriteConfig | null, scope?: unknown): void {
     const config = given ?? {};
     config.queryConfig ??= QueryConfig.create({ modelName: this.modelName });
-    this.whenPlaced(config, scope, () => {
-      this.prepareWrite(config);
-      this.executeBeforeEventHandlers(config, scope, ModelEvents.BeforeDelete, () => this.doErase(config, scope));
-    });
-  }
-
-  /** Writes within the call, unless the device may keep the record: then it is changed there, or its page would show old values. */
-  private whenPlaced(config: WriteConfig, scope: unknown, write: () => void): void {
-    const place = config.isPlaced
-      ? null
-      : findPlace(this as unknown as BaseModel, this.self.getProxyByOnlineMode(config.queryConfig));
-    if (!place) write();
-    else place.then(write, () => run(config.cancelled, scope ?? config.scope, []));
+    this.prepareWrite(config);
+    this.executeBeforeEventHandlers(config, scope, ModelEvents.BeforeDelete, () => this.doErase(config, scope));
   }
 
   private prepareWrite(config: WriteConfig): void {

@@ -112,13 +112,3 @@ export async function writeWhereRead(record: BaseModel): Promise<void> {
   const isKept = await isRecordOnDevice(question, modelCacheService().getManager(modelName));
   if (isKept) record.setProxyType(ProxyType.Offline);
 }
-
-/**
- * The same for a record that nobody has told where to be written, and which the mode sends to `byMode`. Null where the device
- * surely doesn't keep it.
- */
-export function findPlace(record: BaseModel, byMode: string | null): Promise<void> | null {
-  const isOpen = !record.phantom && !record.getProxyType() && modelCacheService().isEnabled();
-  if (!isOpen || !isServerMeant(byMode) || !modelCacheService().getManager(record.modelName)) return null;
-  return writeWhereRead(record);
-}

@@ -1,6 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { ColumnExpressionFunctionAlias, ProxyType } from "#core/vocabulary/enums";
+import { ColumnExpressionFunctionAlias } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { BaseProxy } from "#data/proxies/baseProxy";
@@ -275,12 +275,9 @@ export class OfflineReader extends BaseProxy {
 
   convertSqlDataToRecord(row: Row, queryConfig: QueryConfig, columnMap: ColumnMap): BaseModel {
     const record = rowConverter.convert(row, queryConfig, columnMap);
-    const { hasGaps } = this.operation?.config ?? {};
-    if (hasGaps) {
+    if (this.operation?.config.hasGaps) {
       for (const [column, value] of Object.entries(record.data)) if (value === null) record.data[column] = undefined;
     }
-    // What is kept here is changed here as well, though the mode asks for the server.
-    if (hasGaps === false && !record.self.isSimple()) record.setProxyType(ProxyType.Offline);
     record.commit();
     return record;
   }

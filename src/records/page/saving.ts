@@ -27,8 +27,6 @@ export interface SavingPlace {
   readonly keeper?: ModelCacheManager | null;
   /** The server is told at once, though the device keeps some of its records. */
   readonly isServerTold?: boolean;
-  /** It is a detail of a record, which is kept with that or not at all. */
-  readonly isDetail?: boolean;
 }
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
@@ -93,7 +91,6 @@ export class Saving {
     record.save({
       ...savedForSure,
       isMaybeSent,
-      isPlaced: place.isDetail === true,
       queryConfig: page.getQueryConfigForSave(),
       afterRequest: this.later((operation: DataOperation) => page.onDataSavingRequestSend(operation)),
       success: this.later(() => page.onDataSavedSuccessfully(this.pageConfig)),

@@ -137,8 +137,7 @@ export class RecordSaving extends Base {
     const saving = this.saving?.state === "begun" ? this.saving : this.beginSaving();
     performanceCounter.start(this.getSaveDataCounterKey());
     const keeper = this.keepIfNew(saving.record);
-    const isServerTold = modelCache.isEnabled() && !this.getUseCache();
-    saving.send({ keeper, isServerTold, isDetail: this.isDetail() });
+    saving.send({ keeper, isServerTold: modelCache.isEnabled() && !this.getUseCache() });
   }
 
   /** With optimistic editing a save is done as soon as it is sent. */

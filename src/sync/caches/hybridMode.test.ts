@@ -217,51 +217,18 @@ test("what is on its way to the device when it is wiped doesn't come any more", 
   expect(rows("SELECT [Id] FROM [Contact] UNION ALL SELECT [Id] FROM [SysMobileSyncDate]")).toEqual([]);
 });
 
-test("whenever a save comes while its record is taken to the device, and whoever saves, each side has the new text", async () => {
-  const texts = async (modelName: string, column: string, number: number) => {
-    const read = (proxyType: number) => client.call(readText, modelName, column, id(number), proxyType);
-    return { server: await read(1), device: await read(2) };
-  };
-  const all = (text: string) => ({ server: text, device: text });
+test("what is typed while a record is taken to the device isn't in its copy", async () => {
   await client.call(typeWhileKept, id(1), "Typed");
-  expect(await texts("Contact", "Name", 1)).toEqual(all("Ann O'Neil"));
-  await client.call(typeWhileKept, id(2), "Mine", true);
-  await expect.poll(() => texts("Contact", "Name", 2)).toEqual(all("Mine"));
-
-  await client.call(changeByScript, "Contact", "Id", id(1), "Name");
-  await client.call(changeByScript, "Activity", "Contact", id(2), "Title");
-  await expect.poll(() => texts("Contact", "Name", 1)).toEqual(all("By a script"));
-  await expect.poll(() => activities(id(2))).toEqual(["By a script"]);
-  await expect.poll(() => client.read("at the server")).toMatchObject({ [id(203)]: { Title: "By a script" } });
+  expect(rows("SELECT [Name] FROM [Contact]")).toEqual([{ Name: "Ann O'Neil" }]);
 });
 
-/** Types in a record that was read from the server just now, and may save it at once. */
-async function typeWhileKept(Quovane: any, id: string, Name: string, isSaved = false): Promise<void> {
-  const { ModelCache, ApplicationConfig, QueryConfig, model } = Quovane;
+/** Types in a record that was read from the server just now. */
+async function typeWhileKept({ ModelCache, ApplicationConfig, model }: any, id: string, name: string): Promise<void> {
   const queryConfig = ApplicationConfig.getRecordQueryConfig("Contact", true);
   const record = await new Promise<any>((success, failure) =>
     model.Contact.load(id, { queryConfig, purpose: "show", success, failure }),
   );
   const kept = ModelCache.getManager("Contact").putRecord(record);
-  record.set("Name", Name);
-  const changes = new QueryConfig({ modelName: "Contact", columns: ["Name"] });
-  if (isSaved) await new Promise((success, failure) => record.save({ queryConfig: changes, success, failure }));
+  record.set("Name", name);
   await kept;
-}
-
-/** Reads records without saying where, and saves them in the same way. */
-async function changeByScript(Quovane: any, modelName: string, property: string, value: string, column: string) {
-  const { DataUtils, Filter, QueryConfig } = Quovane;
-  const columns = [column];
-  for (const record of await DataUtils.load({ modelName, columns, filters: new Filter({ property, value }) })) {
-    record.set(column, "By a script");
-    const queryConfig = new QueryConfig({ modelName, columns });
-    await new Promise((success, failure) => record.save({ queryConfig, success, failure }));
-  }
-}
-
-async function readText({ DataUtils, Filter }: any, modelName: string, column: string, id: string, proxyType: number) {
-  const filters = new Filter({ property: "Id", value: id });
-  const [record] = await DataUtils.load({ modelName, columns: [column], filters, proxyType });
-  return record?.get(column);
 }

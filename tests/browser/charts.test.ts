@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach, Phone } from "./phone";
-import { drag } from "./touch";
+import { drag, tapAt } from "./touch";
 
 let page: Page;
 openGalleryEach("charts", (opened) => {
@@ -160,18 +160,27 @@ describe("a drawn chart", () => {
         const chart = Quovane.ComponentRegistry.get(id);
         chart.on("chartpointtap", (chart, ...places) => told.push([chart.id, ...places.slice(0, 2)]));
         chart.on("charttap", (chart, event) => told.push([chart.id, event.type]));
-        chart.provider.chartElement.update("none");
+        chart.provider.chartElement.reflow();
       }`);
     const tap = async (id: string, dataset: number, index: number) => {
       await page.locator(`#${id}`).scrollIntoViewIfNeeded();
-      const position = await run(`const { chartElement } = Quovane.ComponentRegistry.get("${id}").provider;
-        return chartElement.getDatasetMeta(${dataset}).data[${index}].getCenterPoint();`);
-      await page.locator(`#${id} canvas`).tap({ position });
+      const place = await run(`const { chartElement } = Quovane.ComponentRegistry.get("${id}").provider;
+        const [{ left, top }, { x, y }] = [
+          chartElement.canvas.getBoundingClientRect(),
+          chartElement.getDatasetMeta(${dataset}).data[${index}].getCenterPoint(),
+        ];
+        return [left + x, top + y];`);
+      await tapAt(page, ...(place as [number, number]));
     };
+    // The page scrolls on only when the chart has heard of a tap.
+    const heard = (count: number) => page.waitForFunction(`told.length === ${count}`);
     await tap("mixed", 0, 4);
     await tap("mixed", 1, 3);
+    await heard(2);
     await tap("funnel", 0, 2);
+    await heard(3);
     await page.locator("#mixed canvas").tap({ position: { x: 2, y: 120 } });
+    await heard(4);
     await page.locator("#gauge canvas").tap();
     // Its legend only hides a series.
     await page.locator("#mixed canvas").tap({ position: { x: 160, y: 12 } });

@@ -13,7 +13,7 @@ export function tapWhatHasArrived(page: Page): void {
   const { tap, fill } = locators;
   locators.tap = async function (options) {
     await this.waitFor(options);
-    await readAt(this.page(), await this.evaluate(untilArrived, null, options));
+    await readAt(this.page(), await this.evaluate(untilArrived, true, options));
     await tap.call(this, options);
   };
   locators.fill = async function (value, options) {
@@ -49,11 +49,11 @@ export async function tapTwice(page: Page, place: Place, between?: () => unknown
   await touchAt(page, time + 100, place);
 }
 
-/** Runs on the page; answers where the middle of the element is by then, brought into view as a tap would. */
-async function untilArrived(element: Element & { scrollIntoViewIfNeeded?(): void }): Promise<Place> {
+/** Runs on the page; answers where the middle of the element is by then. What is tapped is brought into view, as a tap would. */
+async function untilArrived(element: Element & { scrollIntoViewIfNeeded?(): void }, isTapped: boolean): Promise<Place> {
   const isMoving = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
   while (document.getAnimations().some(isMoving)) await new Promise(requestAnimationFrame);
-  element.scrollIntoViewIfNeeded?.();
+  if (isTapped) element.scrollIntoViewIfNeeded?.();
   const { x, y, width, height } = element.getBoundingClientRect();
   return [x + width / 2, y + height / 2];
 }
@@ -63,7 +63,7 @@ const nextPicture = (page: Page) =>
   page.evaluate(() => new Promise((seen) => requestAnimationFrame(() => requestAnimationFrame(seen))));
 
 async function hasBeenSeen(page: Page): Promise<void> {
-  await page.locator("html").evaluate(untilArrived);
+  await page.locator("html").evaluate(untilArrived, false);
   await nextPicture(page);
 }
 

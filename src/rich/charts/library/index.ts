@@ -110,8 +110,9 @@ export class DrawnChart extends Chart {
     this.update();
   }
 
-  /** Draws anew at the present size, at once. */
+  /** Draws anew at the present size, at once: what still moves would go on to its former place. */
   reflow(): void {
+    this.stop();
     this.resize();
     this.update("none");
   }

@@ -6,10 +6,10 @@ import { fetchWith } from "../dev/host/cookies";
 import type { Device } from "../dev/host/device";
 import { services } from "../dev/host/services";
 import { company } from "../dev/server/company";
+import { listen } from "../dev/server/listen";
 import type { StartedServer } from "../dev/server/servers";
 import { Models } from "../dev/server/store/models";
 import { buildScript } from "../scripts/build.js";
-import { listen } from "../tests/listen";
 import { declare, type descriptions } from "../tests/offlineStory";
 import { bind } from "../tests/onlineClient";
 

@@ -5,8 +5,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { test } from "vitest";
+import { listen } from "../dev/server/listen";
 import { Phone } from "../tests/browser/phone";
-import { listen } from "../tests/listen";
 import { median } from "./quantiles";
 
 const content = Buffer.alloc(10 * 1024 * 1024, "0123456789abcdef");

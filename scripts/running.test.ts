@@ -4,7 +4,7 @@ import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { listen } from "../tests/listen";
+import { listen } from "../dev/server/listen";
 import { root } from "./install.js";
 import { shareFolder, takeTurn } from "./running.js";
 

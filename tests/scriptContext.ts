@@ -9,10 +9,10 @@ import { Device, type Page } from "../dev/host/device";
 import { hostObjects, readiness } from "../dev/host/page/objects";
 import type { ToPage } from "../dev/host/protocol";
 import { serverOf } from "../dev/host/requests";
+import { listen } from "../dev/server/listen";
 import { buildScript } from "../scripts/build.js";
 import { resourceFile } from "../scripts/resources.js";
 import type { TestClock } from "./clock";
-import { listen } from "./listen";
 
 let script: Promise<vm.Script> | undefined;
 

@@ -1,9 +1,9 @@
 import { createReadStream, readFileSync, statSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
 import { extname, join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream";
 import { type RawData, WebSocketServer } from "ws";
+import { listen } from "../server/listen";
 import { isLocal } from "../server/servers";
 import { Device } from "./device";
 import type { ToHost } from "./protocol";
@@ -63,12 +63,8 @@ export class Host {
   }
 
   /** Starts listening; answers the address. */
-  async listen(): Promise<string> {
-    await new Promise<void>((resolve, reject) => {
-      this.server.once("error", reject);
-      this.server.listen(this.options.port ?? 0, "127.0.0.1", resolve);
-    });
-    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  listen(): Promise<string> {
+    return listen(this.server, this.options.port);
   }
 
   async close(): Promise<void> {

@@ -1,11 +1,11 @@
 import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer, type IncomingHttpHeaders } from "node:http";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { company } from "./company";
 import { serve } from "./http";
+import { listen } from "./listen";
 import { BusinessServer, type ServerOptions } from "./server";
 
 /** With which users sign in where nobody says otherwise: a new one for each run of the program, unless PASSWORD names it. */
@@ -41,10 +41,10 @@ export async function startServer(options: Partial<ServerOptions> = {}): Promise
     if (!isLocal(request.headers)) return void response.writeHead(403).end();
     serve(server, request.url?.slice(1) ?? "", request, response).catch(() => response.destroy());
   });
-  await new Promise<void>((resolve) => listener.listen(0, "127.0.0.1", resolve));
+  const address = await listen(listener);
   return {
     server,
-    address: `http://127.0.0.1:${(listener.address() as AddressInfo).port}/`,
+    address: `${address}/`,
     async close() {
       listener.closeAllConnections();
       await new Promise((resolve) => listener.close(resolve));

@@ -1,8 +1,8 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import { buffer } from "node:stream/consumers";
 import { serve } from "../../dev/server/http";
+import { listen } from "../../dev/server/listen";
 import { startServer } from "../../dev/server/servers";
-import { listen } from "../listen";
 
 interface Upload {
   method?: string;

@@ -39,8 +39,9 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
   // Elsewhere nothing is sent but by synchronizations.
   const isAutomatic = new Chance(`${seed} pages`).once(2);
   note({ isEmpty, isBatch, isHybrid, isAutomatic, ...options });
-  const world = await beginning.start(String(seed), isEmpty || isHybrid);
+  let world: World | undefined;
   try {
+    world = await beginning.start(String(seed), isEmpty || isHybrid);
     if (!isBatch) beginning.started.server.controls.version({ version: "7.10.2" });
     if (isHybrid) {
       prepareHybrid(world);
@@ -53,7 +54,7 @@ export async function simulate(beginning: Beginning, seed: number, tell?: (line:
   } catch (error) {
     return { story, faults: [describe(error)] };
   } finally {
-    world.close();
+    world?.close();
   }
 }
 

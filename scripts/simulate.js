@@ -13,6 +13,8 @@ const [first = "300", second = "Infinity"] = process.argv.slice(2);
 const [last = 0, start = 1] = first.split("-").map(Number).reverse();
 const limit = Number(second);
 const seedsOfProcess = 200;
+/** Without a limit each process would take gigabytes before it clears away, and the machine would stand still. */
+const execArgv = ["--enable-source-maps", "--max-semi-space-size=64", "--max-old-space-size=1000"];
 if (!(limit > 0) || !(last > 0 || first === "seed")) stop("Say how many seeds, or `seed` and the number of one.");
 
 installPackages();
@@ -47,7 +49,7 @@ async function tryAll() {
   const goesOn = () => next <= last && !worst && Date.now() - began < limit * 1000;
   /** Has a process of its own try some seeds. Each leaves something in the memory, which goes with the process. */
   const trySome = () => {
-    const child = fork(program, { execArgv: ["--enable-source-maps", "--max-semi-space-size=64"] });
+    const child = fork(program, { execArgv });
     let left = seedsOfProcess;
     child.on("message", (/** @type {"ready" | Report} */ report) => {
       if (report !== "ready") {

@@ -66,7 +66,8 @@ test("the server knows by which token it reaches a user, until the user signs ou
   await erase();
   expect(await rows()).toEqual([]);
   pushToken.saveToken("t1");
-  await expect.poll(rows).toEqual([ben]);
+  await expect.poll(() => systemData.getValue("PushNotificationToken")).toBe("t1");
+  expect(await rows()).toEqual([ben]);
 
   const full = { failure: { message: "database or disk is full" }, times: 1 };
   device.device.answer("QVDBEnginePlugin", "executeBatchChange", full);

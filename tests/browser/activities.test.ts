@@ -3,7 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import { Phone } from "./phone";
 import { openSignedIn } from "./signedIn";
 import { drag, tapAt } from "./touch";
-import { arrive, button, choose, rest } from "./user";
+import { arrive, button, choose, control, rest } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -130,13 +130,15 @@ test("what the device keeps of an activity and its place among those of the serv
   await choose(page, "Activity");
   await page.locator(".x-schedule").waitFor();
   await expect.poll(() => page.evaluate(`${schedule}.getStore().isLoaded()`)).toBe(true);
+  await control(page, "rule", { match: { method: "MERGE" }, do: { hold: "move" } });
   await page.evaluate(`record = ${schedule}.getStore().getRange().find((record) => record.get("StartDate") > new Date());
     at = (hour) => new Date(new Date(record.get("StartDate")).setHours(hour, 0));
-    Quovane.util.openPreviewPage("Activity", { recordId: record.getId(), isStartRecord: true });`);
+    Quovane.util.openPreviewPage("Activity", { recordId: record.getId(), isStartRecord: true });
+    ${schedule}.doScheduleItemDateChange(record.getId(), at(10), at(11), ${schedule}.getItemByRecord(record));`);
+  // The device is about to keep what was read before the server had the new time.
   await isOpen(page);
   await standStill(page, 2);
-  await page.evaluate(`{ const item = ${schedule}.getItemByRecord(${schedule}.getStore().getById(record.getId()));
-    ${schedule}.doScheduleItemDateChange(record.getId(), at(10), at(11), item); }`);
+  await control(page, "release", { name: "move" });
   const start = page.locator(".x-preview-page").getByLabel("Start");
   await expect.poll(() => start.inputValue()).toMatch(/ 10:00$/);
   await page.evaluate(`for (const [column, hour] of [["DueDate", 14], ["StartDate", 12]])

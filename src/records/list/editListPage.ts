@@ -24,10 +24,12 @@ export class EditListPage extends ListPage {
 
   /** The record has the new value already. */
   async onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): Promise<void> {
-    await writeWhereRead(record);
+    const columns = [columnName];
+    const follow = await writeWhereRead(record, columns);
     record.save({
       isCancelable: !this.useOptimisticEditing(),
-      queryConfig: QueryConfig.create({ modelName: record.modelName, columns: [columnName] }),
+      queryConfig: QueryConfig.create({ modelName: record.modelName, columns }),
+      success: () => void follow(),
       failure: this.onViewError,
       scope: this,
     });

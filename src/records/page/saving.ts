@@ -1,12 +1,11 @@
 import type { Exception } from "#core/failures/exception";
-import { ProxyType } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { QueryConfig } from "#data/queries/queryConfig";
+import { changeCopy } from "#data/proxies/deviceOrServer";
+import type { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import type { PageSettings } from "#pages/pageSettings";
-import { modelCache } from "#sync/caches/modelCache";
 
 /** Leaving the page cancels no save. A lost connection is told here, where the user can try again, and nowhere else. */
 export const savedForSure = { isCancelable: false, suppressRequestEvents: true } as const;
@@ -108,7 +107,8 @@ export class Saving {
     this.sentColumns = this.columns;
     this.state = "saved";
     this.record.commitWithAssociations();
-    if (this.place.isServerTold) void this.updateCopy();
+    // Without a connection the copy is seen.
+    if (this.place.isServerTold) void changeCopy(this.record.cloneSaved(), this.columns);
   }
 
   /** Answers whether the page has still waited. */
@@ -118,18 +118,5 @@ export class Saving {
     // Only what follows a write has failed then: the next save mustn't write the same again.
     if (this.record.isWritten()) this.record.commitWithAssociations();
     return hasWaited;
-  }
-
-  /** Of records that it doesn't keep the device may have copies, since others belong to them. Without a connection these are seen. */
-  private async updateCopy(): Promise<void> {
-    const { record, columns } = this;
-    const copy = record.cloneSaved();
-    // One that is being stored holds what was read before the save.
-    await modelCache.getManager(record.modelName)?.getIsRecordCached(record.getId());
-    for (const column of columns) copy.markModified(column);
-    copy.setProxyType(ProxyType.Offline);
-    const settings = { isLogged: false, updateSysColumns: false, suspendModelEvents: true };
-    const queryConfig = QueryConfig.create({ modelName: record.modelName, columns: [...columns], ...settings });
-    copy.save({ queryConfig, isCancelable: false, shouldInsertLookups: true });
   }
 }

@@ -289,6 +289,20 @@ test("what was refused here and corrected on the edit page isn't written again",
   ]);
 });
 
+test("what is saved once the user has gone on to the edit page is shown there, beneath what is typed", async () => {
+  await run("Quovane.GalleryProxy.answer = (finish) => { save = finish; }; 0");
+  await field("Job title").fill("Pilot");
+  await leave();
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  await field("Mobile phone").fill("+47 1");
+  await field("Email").focus();
+  await run("save() ?? 0");
+  await field("Full name").focus();
+  const values = () => Promise.all(["Job title", "Mobile phone"].map((label) => field(label).inputValue()));
+  await expect.poll(values).toEqual(["Pilot", "+47 1"]);
+});
+
 test("what couldn't be saved lies over what others have saved since, and what rules and scripts set holds nothing up", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   await run(`Quovane.sdk.Model.addBusinessRule("ContactCommunication", { name: "Own", events: ["load"],

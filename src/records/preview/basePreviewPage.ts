@@ -376,9 +376,9 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     await super.completeDataSaving(operation);
     const { item, state } = saving;
     if (state === "failed") return;
-    if (item && pageNavigator.getPageHistoryItemById(item.id))
-      pageNavigator.refreshPreviousPages(operationConfig, item);
-    else pageNavigator.refreshAllPages(operationConfig);
+    if (pageNavigator.isPresent(item)) pageNavigator.refreshPreviousPages(operationConfig, item);
+    // To where the user has gone on, the record may have come as it was before.
+    else pageNavigator.refreshAllPages(operationConfig, item);
   }
 
   // Editing in place

@@ -425,6 +425,28 @@ test("what is refused after the page was left comes back to be corrected, whiche
   expect([await page.locator(".x-edit-page").count(), await field("Job title").inputValue()]).toEqual([1, "Nobody"]);
 });
 
+test("a new detail's record comes out from under the button for actions", async () => {
+  const controller = "Quovane.PageNavigator.getLastPageController()";
+  const view = `${controller}.getView()`;
+  const add = async () => {
+    await run(`${controller}.executeAction({ name: "AddNumber" }).then(() => 0)`);
+    await settle();
+  };
+  const giveUp = () => run(`${controller}.completeInPlaceEditingComponent(true) ?? 0`);
+  const place = (selector: string) =>
+    `[...document.querySelectorAll(".x-preview-page ${selector}")].at(-1).getBoundingClientRect()`;
+  await add();
+  const end = await run(`${place(".x-in-place-editor")}.bottom + ${view}.getScroller().getPosition().y`);
+  await giveUp();
+  await run(`${view}.scrollToTop() ?? 0`);
+  await page.setViewportSize({ width: 360, height: Math.ceil(end) + 10 });
+  await settle();
+  await add();
+  const room = `${place(".x-actions-button")}.top - ${place(".x-in-place-editor")}.bottom`;
+  await expect.poll(() => run(room)).toBeGreaterThan(0);
+  await giveUp();
+});
+
 test("details are there from the first picture in which their page slides back", async () => {
   const seen = await run(`(async () => {
     const item = Quovane.PageNavigator.getLastPageController().getView().element.dom.querySelector(".x-edetail-item *");

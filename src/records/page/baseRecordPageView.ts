@@ -14,7 +14,7 @@ import { Delay } from "#toolkit/timers";
 const scrollDelay = 500;
 /** So long what has just come near the view may need to be laid out. */
 const settleTime = 100;
-/** The floating button for actions needs so much below what is scrolled to. */
+/** The floating button for actions covers so much of what lies at the lower edge. */
 const actionsHeight = 90;
 
 /** A page that shows one record in a panel, which its controller fills and shows. */
@@ -82,8 +82,9 @@ export class BaseRecordPageView extends options(BaseModelPageView, {
     const top = this.getElementPosition(element);
     const bottom = top + element.getHeight();
     const [shownTop, height] = [scroller.getPosition().y, scroller.getContainerSize().y];
-    if (top >= shownTop && bottom <= shownTop + height) return;
-    const place = bottom > shownTop + height ? bottom - height + actionsHeight : top;
+    const end = shownTop + height - (this.actionsButton ? actionsHeight : 0);
+    if (top >= shownTop && bottom <= end) return;
+    const place = bottom > end ? bottom - height + actionsHeight : top;
     const isFar = Math.abs(place - shownTop) > 3 * height;
     scroller.scrollTo(0, place, !isFar);
     // What was far from the view finds its height only now, and may move the element.

@@ -289,6 +289,21 @@ test("what was refused here and corrected on the edit page isn't written again",
   ]);
 });
 
+test("who takes a change back while it is being saved has that saved, too", async () => {
+  await run("held = []; Quovane.GalleryProxy.answer = (finish) => held.push(finish); 0");
+  for (const title of ["Pilot", "Head of purchasing"]) {
+    await field("Job title").fill(title);
+    await leave();
+  }
+  await run("Quovane.Router.back() ?? 0");
+  await settle();
+  await run("for (const save of held) save();");
+  expect(await writes()).toEqual([
+    ["update", "JobTitle"],
+    ["update", "JobTitle"],
+  ]);
+});
+
 test("what is saved once the user has gone on to the edit page is shown there, beneath what is typed", async () => {
   await run("Quovane.GalleryProxy.answer = (finish) => { save = finish; }; 0");
   await field("Job title").fill("Pilot");

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { options } from "../classes/options";
 import { published } from "../classes/publish";
 import { HasManyAssociation } from "./association";
+import { RecordsWrite } from "./changes";
 import type { Operation } from "./operation";
 import { DataProxy, type OperationCallback } from "./proxy";
 import { RecordModel } from "./record";
@@ -49,6 +50,21 @@ test("a column back at its committed value has no mark, unless it was marked by 
   expect(person.isModified("age")).toBe(false);
   person.commit();
   expect(person.dirty).toBe(false);
+});
+
+test("a column back at its committed value counts as changed while another one is on its way", () => {
+  const person = Person.create({ id: 1, name: "Ann", tag: "new" });
+  person.commit();
+  person.set("name", "Eve");
+  const write = new RecordsWrite();
+  person.beginWrite(write);
+  for (const tag of ["old", "new"]) person.set("tag", tag);
+  expect([person.isUnsent("name"), person.isModified("tag")]).toEqual([false, false]);
+  person.set("name", "Ann");
+  expect([person.isUnsent("name"), Object.keys(person.modified)]).toEqual([true, ["name"]]);
+  write.state = "arrived";
+  person.commit();
+  expect(person.modified).toEqual({ name: "Eve" });
 });
 
 test("stores hear once of an edit, with the columns that changed, also when all values are replaced", () => {

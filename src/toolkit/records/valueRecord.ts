@@ -136,7 +136,10 @@ export class ValueRecord extends Evented {
   private track(column: string, old: unknown, value: unknown): void {
     this.changes ??= new Changes(this);
     this.changes.track(column, old, value);
-    if (this.writes) for (const write of this.writes) write.track(this, column, old, value);
+    if (!this.writes) return;
+    for (const write of this.writes) write.track(this, column, old, value);
+    // A value taken back isn't what will be saved once the write on its way has arrived.
+    if (!this.isModified(column) && this.hasChangedSinceWrite(column)) this.markModified(column);
   }
 
   /** Makes a column count as changed whatever its value, until the next commit. */
@@ -152,8 +155,11 @@ export class ValueRecord extends Evented {
 
   /** Whether a column has changed and no write on its way holds what it has now. */
   isUnsent(column: string): boolean {
-    const write = this.getAwaited();
-    return this.isModified(column) && (!write || column in (write.changesOf(this)?.values ?? {}));
+    return this.isModified(column) && (!this.isAwaited() || this.hasChangedSinceWrite(column));
+  }
+
+  private hasChangedSinceWrite(column: string): boolean {
+    return column in (this.getAwaited()?.changesOf(this)?.values ?? {});
   }
 
   /** The last write that is on its way, or has arrived without a commit. */

@@ -274,7 +274,7 @@ export class ModelRecord extends RecordModel {
 
   isDirtyWithAssociations(): boolean {
     const isChanged = (store: Store) =>
-      [store.getNewRecords(), store.getUpdatedRecords(), store.getRemovedRecords()].some((list) => list.length > 0);
+      store.hasRemovedRecords() || store.getNewRecords().length > 0 || store.getUpdatedRecords().length > 0;
     return this.dirty || this.phantom || this.usedAssociationStores().some(isChanged);
   }
 

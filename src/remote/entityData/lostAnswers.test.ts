@@ -162,6 +162,30 @@ describe.each(sides.slice(1))("%s", (_, tried) => {
     expect(record.isDirtyWithAssociations()).toBe(false);
   });
 
+  test.each([
+    [
+      "value",
+      (record: BaseModel) => record.set("Name", "Bea"),
+      (record: BaseModel) => record.set("Name", "Ann O'Neil"),
+    ],
+    [
+      "detail",
+      (record: BaseModel) => detailsOf(record).add({ Title: "Mail", Contact: ann }),
+      (record: BaseModel) => detailsOf(record).removeAt(2),
+    ],
+  ])("a %s that is taken back while it is being saved doesn't stay at the server", async (_, change, takeBack) => {
+    const record = await load(ann);
+    change(record);
+    const first = save(record);
+    takeBack(record);
+    expect(record.isDirtyWithAssociations()).toBe(true);
+    expect([await save(record), await first, await atServer(ann)]).toEqual([
+      ...["saved", "saved"],
+      ["Ann O'Neil", "Call", "Visit"],
+    ]);
+    expect(record.isDirtyWithAssociations()).toBe(false);
+  });
+
   test("of two pages that save the same record the later has the last word, however slow the server is", async () => {
     const { controls } = client.server.server;
     const [first, second] = [await load(ann), await load(ann)];

@@ -251,6 +251,11 @@ export class RecordList
     return this.removed.filter((record) => !record.phantom || record.isWritten());
   }
 
+  /** Whether there are any, or will be once a write on its way has arrived. */
+  hasRemovedRecords(): boolean {
+    return this.removed.some((record) => !record.phantom || record.isBeingWritten());
+  }
+
   /** Forgets the removed records that have been erased: those given, or all. */
   clearRemovedRecords(erased: readonly RecordModel[] = this.removed): void {
     this.removed = this.removed.filter((record) => !erased.includes(record));

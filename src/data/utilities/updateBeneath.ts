@@ -37,7 +37,7 @@ function updateValues(record: BaseModel, present: BaseModel): void {
   }
   record.beginEdit();
   // What is saved by now is what a change counts against.
-  for (const [column] of changed) record.set(column, record.modified[column]);
+  for (const [column] of changed) record.rejectColumn(column);
   updater.update(record, present);
   for (const [column, value] of changed) record.set(column, value);
   record.endEdit();

@@ -34,7 +34,7 @@ export function replaceOutdated({ record, columns }: Saving): void {
     const isSame = other?.modelName === record.modelName && other.getId() === record.getId();
     if (!other || !isSame || other === record) continue;
     const outdated = columns.filter((column) => other.isModified(column));
-    for (const column of outdated) other.set(column, other.modified[column]);
+    for (const column of outdated) other.rejectColumn(column);
     RecordUpdater.create().update(other, record, outdated);
   }
 }

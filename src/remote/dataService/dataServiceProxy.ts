@@ -31,10 +31,13 @@ import { executeQuery } from "./execution";
 import { countIn, type SelectResult } from "./queryAnswers";
 import { keyFilter, QueryBuilder } from "./queryBuilder";
 import { DataServiceQueryResponse } from "./queryResponse";
-import { type RecordQuery, writeRecords } from "./recordWrite";
+import { isRefusal, type RecordQuery, writeRecords } from "./recordWrite";
 import "#data/dataService/queryFilterConverter";
 
 type Callback = OperationCallback | null | undefined;
+
+/** Writes that had no answer, by their records: the next one that has makes up for them. */
+const unanswered = new WeakMap<BaseModel, readonly DataServiceProxy[]>();
 
 /** Reads and writes records at the server through its data service. Each operation is served by a copy of the proxy. */
 @published("Quovane.Proxy.DataService", { also: ["Quovane.DataServiceProxy"], type: Proxies.DataService })
@@ -292,12 +295,20 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   private async write(changes: readonly RecordQuery[]): Promise<void> {
     const record = this.getRootRecord();
+    if (!record) return;
+    const earlier = unanswered.get(record) ?? [];
     try {
-      if (record) await writeRecords(record, changes, this.getRequestSettings());
+      await writeRecords(record, changes, this.getRequestSettings());
     } catch (error) {
-      this.forgetRecords();
+      if (isRefusal(error)) this.forgetRecords();
+      else {
+        this.missAnswer();
+        unanswered.set(record, [...earlier, this]);
+      }
       throw error;
     }
+    unanswered.delete(record);
+    for (const proxy of earlier) proxy.forgetRecords();
   }
 
   /** What has changed in a record and, where they are written with it, in its details. */

@@ -29,7 +29,7 @@ const responseOf = (error: unknown) =>
   error instanceof ServerException ? (error.response as ServiceResponse | null) : null;
 
 /** Whether the server says that it didn't do what it was asked. */
-function isRefusal(error: unknown): boolean {
+export function isRefusal(error: unknown): boolean {
   const response = responseOf(error);
   return response !== null && !isAnswerLost(response.statusCode ?? response.status);
 }

@@ -124,6 +124,20 @@ describe.each(sides.slice(1))("%s", (_, tried) => {
     expect([await save(record), await atServer(ann)]).toEqual(["saved", ["Ann O'Neil", "Call", "Visit"]]);
   });
 
+  test.each(["before", "after"] as const)(
+    "a value that was taken back before anybody heard of it doesn't stay at the server: cut %s it was written",
+    async (drop) => {
+      const record = await load(ann);
+      record.set("Name", "Bea");
+      lose(drop, "always");
+      expect(await save(record)).toBe("no connection");
+      client.server.server.controls.rules.restore([]);
+      record.set("Name", "Ann O'Neil");
+      expect([await save(record), await atServer(ann)]).toEqual(["saved", ["Ann O'Neil", "Call", "Visit"]]);
+      expect(record.isDirtyWithAssociations()).toBe(false);
+    },
+  );
+
   test("a save that was given up and arrives late doesn't stand in the way of the next", async () => {
     const { controls } = client.server.server;
     const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;

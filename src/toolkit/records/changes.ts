@@ -23,6 +23,11 @@ export class Changes {
     if (!this.marked?.has(column) && record.isEqual(value, values[column])) delete values[column];
   }
 
+  forget(column: string): void {
+    delete this.values[column];
+    this.marked?.delete(column);
+  }
+
   /** Makes a column count as changed whatever its value. */
   mark(column: string): void {
     if (!(column in this.values)) this.values[column] = this.record.data[column];

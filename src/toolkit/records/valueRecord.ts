@@ -138,8 +138,9 @@ export class ValueRecord extends Evented {
     this.changes.track(column, old, value);
     if (!this.writes) return;
     for (const write of this.writes) write.track(this, column, old, value);
-    // A value taken back isn't what will be saved once the write on its way has arrived.
-    if (!this.isModified(column) && this.hasChangedSinceWrite(column)) this.markModified(column);
+    // A value taken back isn't what will be saved once a write has arrived of which nobody has heard yet.
+    const last = this.writes.findLast(({ state }) => state !== "failed");
+    if (!this.isModified(column) && hasChangedSince(last, this, column)) this.markModified(column);
   }
 
   /** Makes a column count as changed whatever its value, until the next commit. */
@@ -155,11 +156,8 @@ export class ValueRecord extends Evented {
 
   /** Whether a column has changed and no write on its way holds what it has now. */
   isUnsent(column: string): boolean {
-    return this.isModified(column) && (!this.isAwaited() || this.hasChangedSinceWrite(column));
-  }
-
-  private hasChangedSinceWrite(column: string): boolean {
-    return column in (this.getAwaited()?.changesOf(this)?.values ?? {});
+    const write = this.getAwaited();
+    return this.isModified(column) && (!write || hasChangedSince(write, this, column));
   }
 
   /** The last write that is on its way, or has arrived without a commit. */
@@ -226,6 +224,12 @@ export class ValueRecord extends Evented {
     if (columns.length > 0) this.announce(columns);
   }
 
+  /** The same for one column, which counts as unchanged then, whatever is on its way. */
+  rejectColumn(column: string): void {
+    this.set(column, this.modified[column]);
+    this.changes?.forget(column);
+  }
+
   /** Begins a change of several values, of which the stores hear once, at its end. */
   beginEdit(): void {
     this.editing ??= { depth: 0, before: this.data, columns: new Set() };
@@ -265,6 +269,10 @@ export class ValueRecord extends Evented {
   unjoin(owner: RecordOwner): void {
     this.owners = this.owners?.filter((other) => other !== owner) ?? null;
   }
+}
+
+function hasChangedSince(write: RecordsWrite | undefined, record: ValueRecord, column: string): boolean {
+  return column in (write?.changesOf(record)?.values ?? {});
 }
 
 // On the prototype, as with all objects: most records are only read, and of each field of its own a record knows the cost.

@@ -23,6 +23,7 @@ import { connectDevice, runSql } from "../../../tests/localDevice";
 import { metadataToSqlGenerator } from "../schema/generator";
 import { MetadataManagerFactory } from "../schema/metadataFactory";
 import { applicationStructureInitializer } from "../schema/systemTables";
+import { InsertBuilder } from "../sql/insertBuilder";
 import { SqlProxy } from "./sqlProxy";
 
 let models: ReturnType<typeof defineBusinessModels>;
@@ -329,6 +330,15 @@ describe("writing", () => {
     await operate("create", models.Contact, { records: [record], queryConfig, shouldInsertLookups: true });
     expect(connection.batches()[0]?.[0]).toBe("INSERT OR IGNORE INTO [Account] ([Id], [Name]) VALUES ('a', 'Acme')");
     expect(connection.batches()[0]).toHaveLength(2);
+    // Nobody reads the name of a record's picture.
+    const pictured = defineModel({
+      name: "Pictured",
+      primaryImageColumnName: "Picture",
+      columns: ["Picture", "Owner"].map((name) => ({ name, columnType: ColumnTypes.lookup, modelName: "Contact" })),
+    });
+    const nameless = { Picture: models.Contact.create({ Id: "p" }), Owner: models.Contact.create({ Id: "o" }) };
+    const sqls = InsertBuilder.buildCachingSqlForLookups(pictured.create(nameless) as BaseModel, ["Picture", "Owner"]);
+    expect(sqls).toEqual([expect.stringContaining("('p', NULL")]);
   });
 });
 

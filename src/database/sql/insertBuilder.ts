@@ -170,7 +170,9 @@ export class InsertBuilder extends Base {
       const value = lookup as BaseModel;
       if (value.self.isSimple()) continue;
       if (updateExistedValues) sqls.add(UpdateBuilder.buildCachingSql(value));
-      sqls.add(this.buildCachingSql(value, allColumns, exceptSql));
+      // Pictures are read without their names.
+      const isPicture = column === record.self.PrimaryImageColumnName;
+      sqls.add(this.buildCachingSql(value, allColumns || isPicture, exceptSql));
       const image = value.self.PrimaryImageColumnName && value.get(value.self.PrimaryImageColumnName);
       if (isRecord(image)) sqls.add(this.buildCachingSql(image as BaseModel, true, exceptSql));
     }

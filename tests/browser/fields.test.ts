@@ -321,7 +321,12 @@ describe("a number field", () => {
     await page.keyboard.press("Shift");
     for (const key of ["1", "2", "a", "Comma", "3"]) await page.keyboard.press(key);
     expect(await input.inputValue()).toBe("23");
-    for (const _ of "23") await page.keyboard.press("Backspace");
+    // Those of a keyboard that lead through the text, and choose all of it, aren't typed.
+    for (const key of ["Shift+ArrowLeft", "4", "Home", "5"]) await page.keyboard.press(key);
+    expect(await input.inputValue()).toBe("524");
+    for (const key of ["Control+A", "6"]) await page.keyboard.press(key);
+    expect(await input.inputValue()).toBe("6");
+    await page.keyboard.press("Backspace");
     await leave();
     expect([await input.inputValue(), await run("changes")]).toEqual(["0", []]);
     await run("void field.setReadOnly(true)");

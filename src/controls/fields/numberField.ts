@@ -7,8 +7,9 @@ import { published } from "#toolkit/classes/publish";
 
 type Limit = number | string | null;
 
-const tabKey = 9;
 const shiftKey = 16;
+/** Tab, End, Home, to the left and to the right, Delete: they type nothing. */
+const guidingKeys = [9, 35, 36, 37, 39, 46];
 const digitKeys = Array.from({ length: 10 }, (_, digit) => 48 + digit);
 
 /**
@@ -120,13 +121,16 @@ export class NumberField extends options(TextField, {
     return digitKeys.includes(keyCode) || keyCode === KeyCodes.Backspace || keyCode === KeyCodes.Dash;
   }
 
-  /** Refuses what is no part of a number, and whatever follows Shift. Tab still leads out of the field. */
+  /**
+   * Refuses what is no part of a number, and whatever is typed after Shift. Keys still lead through the text and out of it, and
+   * copy, paste and take back.
+   */
   override onKeyDown(event: KeyboardEvent): void {
-    if (event.keyCode === shiftKey) this.isNextKeyRefused = true;
-    else if (event.keyCode !== tabKey && (this.isNextKeyRefused || !this.acceptsKey(event.keyCode))) {
+    const { keyCode, ctrlKey, metaKey } = event;
+    const isTyping = !ctrlKey && !metaKey && !guidingKeys.includes(keyCode);
+    if (isTyping && keyCode !== shiftKey && (this.isNextKeyRefused || !this.acceptsKey(keyCode)))
       event.preventDefault();
-      this.isNextKeyRefused = false;
-    }
+    this.isNextKeyRefused = keyCode === shiftKey;
     super.onKeyDown(event);
   }
 

@@ -32,6 +32,9 @@ describe("on a phone", () => {
     const open = [false, 0, []];
     expect(await state()).toEqual(open);
     expect(await findBarriers(page)).toEqual([]);
+    // Behind the entries stands the outline of rows once they scroll, as on a turned phone.
+    const ground = await entry("Contact").evaluate((row) => getComputedStyle(row).backgroundColor);
+    expect(ground).toBe("rgb(255, 255, 255)");
     await drag(page, [240, 400], [160, 400], [60, 400], [10, 400]);
     await tapAt(page, 320, 400);
     await run("Quovane.Router.back()");

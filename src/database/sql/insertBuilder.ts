@@ -8,7 +8,7 @@ import { environment } from "#toolkit/environment";
 import { isEmpty } from "#toolkit/objects";
 import { sqlValues } from "./literals";
 import { encodeName } from "./names";
-import { UpdateBuilder } from "./updateBuilder";
+import { type ExceptSql, UpdateBuilder } from "./updateBuilder";
 import { type WrittenColumn, writtenColumns } from "./writtenColumns";
 
 interface TableConfig {
@@ -27,9 +27,6 @@ export interface InsertRowsConfig extends TableConfig {
   /** Which of the rows are added: gets the stored names in brackets, and calls the columns [column1], [column2] and so on. */
   condition: (names: readonly string[]) => string;
 }
-
-/** The query of those records of a model that aren't to be added. */
-type ExceptSql = (modelName: string) => string;
 
 const { CreatedOn, ModifiedOn, RecordInactive } = SystemColumnName;
 
@@ -169,7 +166,7 @@ export class InsertBuilder extends Base {
       if (!isRecord(lookup)) continue;
       const value = lookup as BaseModel;
       if (value.self.isSimple()) continue;
-      if (updateExistedValues) sqls.add(UpdateBuilder.buildCachingSql(value));
+      if (updateExistedValues) sqls.add(UpdateBuilder.buildCachingSql(value, exceptSql));
       // Pictures are read without their names.
       const isPicture = column === record.self.PrimaryImageColumnName;
       sqls.add(this.buildCachingSql(value, allColumns || isPicture, exceptSql));

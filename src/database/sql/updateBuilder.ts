@@ -5,6 +5,7 @@ import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { AliasManager } from "./aliasManager";
 import { sqlValues } from "./literals";
+import { encodeName } from "./names";
 import { WhereBuilder } from "./whereBuilder";
 import { writtenColumns } from "./writtenColumns";
 
@@ -16,6 +17,9 @@ export interface UpdateConfig {
   /** Writes what the record reports as changed, in place of the query's columns. */
   includeOnlyModifiedColumns?: boolean;
 }
+
+/** The query of those records of a model that a local copy of another record leaves as they are. */
+export type ExceptSql = (modelName: string) => string;
 
 /** Writes the statement that changes columns of the rows that a filter selects. */
 @published("Quovane.Sql.UpdateBuilder")
@@ -61,7 +65,7 @@ export class UpdateBuilder extends Base {
   }
 
   /** Refreshes the local copy of a lookup record with what the record at hand knows; none when it knows nothing. */
-  static buildCachingSql(record: BaseModel): string | null {
+  static buildCachingSql(record: BaseModel, exceptSql?: ExceptSql): string | null {
     const model = record.self;
     const { PrimaryColumnName: key, PrimaryDisplayColumnName: display, PrimaryImageColumnName: image } = model;
     const id = record.getPrimaryColumnValue();
@@ -76,6 +80,7 @@ export class UpdateBuilder extends Base {
       isLogged: false,
       updateSysColumns: false,
     });
-    return this.build({ model, queryConfig, record, filter: model.createPrimaryColumnFilter(id) });
+    const sql = this.build({ model, queryConfig, record, filter: model.createPrimaryColumnFilter(id) });
+    return exceptSql ? `${sql} AND ${encodeName(key ?? "Id")} NOT IN (${exceptSql(model.getName())})` : sql;
   }
 }

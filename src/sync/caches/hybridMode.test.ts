@@ -70,6 +70,27 @@ test("what was made or changed without a connection stays in sight until it is s
   expect(await client.call(list, "Contact")).toHaveLength(10);
 });
 
+test("a new name stays, though another record comes to refer to its contact as a list had it before", async () => {
+  for (const number of [3, 4]) await client.call(open, "Contact", id(number));
+  phone.connection("none");
+  await client.call(save, "Contact", id(3), { Name: "Mine" });
+  await client.call(choose, id(4), { Id: id(3), Name: "Old" });
+  expect(rows("SELECT [Name], [OwnerId] FROM [Contact] ORDER BY [Id]")).toMatchObject([
+    { Name: "Mine" },
+    { OwnerId: id(3) },
+  ]);
+});
+
+/** Chooses another contact's owner. */
+async function choose({ DataUtils, Filter, QueryConfig, model }: any, value: string, owner: object): Promise<void> {
+  const filters = new Filter({ property: "Id", value });
+  const [record] = await DataUtils.load({ modelName: "Contact", filters, proxyType: 2 });
+  record.set("Owner", new model.Contact(owner));
+  record.setProxyType(2);
+  const queryConfig = new QueryConfig({ modelName: "Contact", columns: ["Owner"] });
+  await new Promise((success, failure) => record.save({ queryConfig, success, failure }));
+}
+
 test("whoever reads a kept record, or what is kept with it, needs no connection; of other records the names are there", async () => {
   await client.call(open, "Contact", id(2));
   phone.connection("none");

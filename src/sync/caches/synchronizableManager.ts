@@ -12,6 +12,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { deepMerge } from "#toolkit/objects";
+import { changedRecordsSql } from "../changeLog/neededRecords";
 import { SyncScheduleManager } from "../dates/scheduleManager";
 import { syncManager } from "../queue/syncManager";
 import { BaseModelCacheManager } from "./baseManager";
@@ -92,7 +93,8 @@ export class SynchronizableCacheManager extends options(BaseModelCacheManager, {
     const wanted = (columns?.length ? columns : record.self.getColumnNames()).filter(
       (name) => !excluded.includes(name),
     );
-    return wanted.length > 0 ? InsertBuilder.buildCachingSqlForLookups(record, wanted, true) : [];
+    // What they were when they were chosen may be older than what the user has done to them since.
+    return wanted.length > 0 ? InsertBuilder.buildCachingSqlForLookups(record, wanted, true, changedRecordsSql) : [];
   }
 
   getImporterClass(): typeof BaseModelCacheImporter | null {

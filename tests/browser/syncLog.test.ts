@@ -87,28 +87,28 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   const fileRow = `Record '${file}' of the entity 'Attachment'\nYou have no right to write records of "ContactFile"`;
   const erasedRow = `Record '${erased}' of the entity 'Account'\nYou have no right to delete records of "Account"`;
   const otherRow = "An error occurred while synchronizing\nThe server is busy";
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, fileRow, erasedRow, otherRow]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([erasedRow, contactRow, fileRow, otherRow]);
   expect(await findBarriers(page)).toEqual([]);
   await page.getByRole("tab", { name: "Pending changes" }).tap();
   await expect.poll(() => rows.allInnerTexts()).toEqual([`Contact: ${contact}`, `Attachment: ${file}`]);
   await page.getByRole("tab", { name: "Log" }).tap();
 
   const offered = page.locator(".x-actions-list .x-list-title").filter({ visible: true });
-  await rows.first().tap();
+  await rows.nth(1).tap();
   await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Send report", "Go to record"]);
   await page.getByText("Send report").tap();
   await expect.poll(emails).toEqual([expect.objectContaining({ body: expect.stringContaining("There is no") })]);
-  await rows.nth(1).tap();
+  await rows.nth(2).tap();
   await expect.poll(() => offered.allInnerTexts()).toEqual(["Revert changes", "Request access"]);
   await page.getByText("Request access").tap();
   const request = new RegExp(`You have no right to write.*${file} \\([\\da-f-]{36}\\)`, "s");
   await expect.poll(async () => (await emails())[1]?.body).toMatch(request);
-  await rows.nth(1).tap();
+  await rows.nth(2).tap();
   await page.getByText("Revert changes").tap();
   await button(page, "Yes").tap();
-  await expect.poll(() => rows.allInnerTexts()).toEqual([contactRow, erasedRow, otherRow]);
+  await expect.poll(() => rows.allInnerTexts()).toEqual([erasedRow, contactRow, otherRow]);
 
-  await rows.first().tap();
+  await rows.nth(1).tap();
   await page.getByText("Go to record").tap();
   await page.locator('[data-item-marker="edit"]').filter({ visible: true }).tap();
   await page.locator("[id*=_Edit_JobTitle] input").fill("Head of everything");

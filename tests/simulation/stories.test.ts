@@ -193,6 +193,16 @@ test("the user hears of a delete that was refused and taken back", async () => {
   await expectAgreement();
 });
 
+test("the user hears of each delete that was taken back, though the page ended after the first", async () => {
+  beginning.started.server.controls.rights({ model: "Activity", delete: false });
+  for (const number of [201, 202]) await work("Activity", number, null);
+  once("ActivityCollection", async () => once("ActivityCollection", async () => world.kill()));
+  await world.call(synchronize, {});
+  await world.restart();
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(2);
+});
+
 test("changes that wait are sent when the records are at the server from now on", async () => {
   const { controls } = beginning.started.server;
   await work("Account", 101, { Name: "Mine" });
@@ -389,6 +399,25 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     expect(await synchronizeInBackground()).toEqual(["success"]);
     await save("Account", 101, null);
     await world.restart();
+    await expectAgreement();
+  });
+
+  test("nor a delete that follows a refused one, of which both pages hear, and the user once", async () => {
+    const { controls } = beginning.started.server;
+    controls.rights({ model: "Activity", delete: false });
+    await work("Activity", 201, null);
+    world.network.watch = async ({ address }, page) => {
+      if (page !== "MobileMainPage" || !address.includes("$batch")) return undefined;
+      world.network.watch = async () => undefined;
+      return async () => {
+        expect(await synchronizeInBackground()).toEqual(["conflicts"]);
+        await work("Activity", 201, null);
+      };
+    };
+    await world.call(exportSoon);
+    await world.call(finishExports);
+    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(1);
+    controls.rights({ model: "Activity", delete: true });
     await expectAgreement();
   });
 

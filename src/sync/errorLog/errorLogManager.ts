@@ -10,6 +10,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { runSql } from "#database/runSqls";
+import { InsertBuilder } from "#database/sql/insertBuilder";
 import { sqlValues } from "#database/sql/literals";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -81,6 +82,16 @@ export class ErrorLogManager extends Base {
       Text: exceptionFormatter.getFormattedException(exception),
       AdditionalData: additionalData ?? null,
     }) as ErrorRecord;
+  }
+
+  /** The statement that writes an entry about a change which was taken back, as long as that is still in the change log. */
+  static buildUndoneSql({ exception, additionalData }: ExportFailure, changeId: string): string {
+    const record = this.createLogRecord({ exception, additionalData: JSON.stringify(additionalData) });
+    const columns = SysMobileSyncErrorLog.getColumnNames();
+    const queryConfig = QueryConfig.create({ modelName, columns, isLogged: false });
+    const id = sqlValues.convert(changeId, ColumnTypes.guid);
+    const condition = () => `EXISTS (SELECT 1 FROM [SysMobileLog] WHERE [Id] = ${id})`;
+    return InsertBuilder.buildRows({ model: SysMobileSyncErrorLog, queryConfig, records: [record], condition });
   }
 
   static saveLogRecords({ records, ...answers }: Answers & { records: ErrorRecord[] }): void {

@@ -1,4 +1,4 @@
-import { createExceptionByError, Exception } from "#core/failures/exceptions";
+import { createExceptionByError, Exception, ODataItemNotFoundException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
@@ -152,11 +152,20 @@ export class ChangeExport {
     return false;
   }
 
-  /** Has the user hear of a change that stays, or was taken back. */
-  private refuse(logRecord: LogRecord, exception: Exception, additionalData?: RefusalData, isUndone = false): void {
-    const logRecordId = isUndone ? null : (logRecord.getId() as string);
+  /** Has the user hear of a change that stays. */
+  private refuse(logRecord: LogRecord, exception: Exception, additionalData?: RefusalData): void {
     const [recordId, action] = [logRecord.get("RecordId") as string, logRecord.get("Action") as string];
-    this.refused.push({ logRecordId, recordId, action, exception, additionalData });
+    this.refused.push({ logRecordId: logRecord.getId() as string, recordId, action, exception, additionalData });
+  }
+
+  /** The same of one that was taken back, which the other page may have told before. */
+  private async forgetUndone(logRecord: LogRecord, exception: Exception, additionalData?: RefusalData): Promise<void> {
+    const [recordId, action] = [logRecord.get("RecordId") as string, logRecord.get("Action") as string];
+    const failure = { logRecordId: null, recordId, action, exception, additionalData };
+    // Nobody would tell of it again: the change goes as the entry comes.
+    const telling = ErrorLogManager.buildUndoneSql(failure, logRecord.getId() as string);
+    const [told] = await forgetChanges([logRecord], [telling]);
+    if (told?.rowsAffected) this.refused.push(failure);
   }
 
   isWanted(logRecord: LogRecord): boolean {
@@ -226,6 +235,10 @@ export class ChangeExport {
     // A later export has taken over.
     if (!this.run.isCurrent()) await this.run.proceed();
     const exception = error instanceof Exception ? error : createExceptionByError(error as Error);
+    const isUndoable =
+      logRecord.get("Action") === LogActions.Delete && !(exception instanceof ODataItemNotFoundException);
+    // The other page has brought the record back already, and the user may have deleted it once more.
+    if (isUndoable && !(await isLogged(logRecord))) return "over";
     const { memory } = this;
     const areMergesRead = this.run.config.areMergesRead === true;
     const refusal = { logRecord, record, exception, memory, areMergesRead };
@@ -244,8 +257,7 @@ export class ChangeExport {
     };
     if (!isIgnorable) return keep(additionalData);
     if (isUndone) {
-      this.refuse(logRecord, exception, additionalData, true);
-      await forgetChanges([logRecord]);
+      await this.forgetUndone(logRecord, exception, additionalData);
       return "over";
     }
     if (!isNotActual && !isResolved) {
@@ -275,8 +287,8 @@ export class ChangeExport {
 
   /** What the user reads when the export has ended. It ends all the same when that can't be written. */
   private async writeRefused(): Promise<void> {
-    if (this.refused.length === 0 || !this.run.isCurrent()) return;
-    const dataExportExceptionConfigs = this.refused;
+    const dataExportExceptionConfigs = this.refused.filter(({ logRecordId }) => logRecordId !== null);
+    if (dataExportExceptionConfigs.length === 0 || !this.run.isCurrent()) return;
     await promised<void>(({ success, cancelled }) =>
       ErrorLogManager.writeExportErrorLogs({ dataExportExceptionConfigs, callback: () => success(), cancelled }),
     );

@@ -150,9 +150,9 @@ async function readLog(recordIds?: readonly string[]): Promise<LogRecord[]> {
   });
 }
 
-/** The server has these changes, or never will. */
-export async function forgetChanges(logRecords: readonly LogRecord[]): Promise<void> {
-  await runSqls(erasingSqls(logRecords.map((row) => row.getId() as string)));
+/** The server has these changes, or never will. Other statements may belong to that, which come first. */
+export function forgetChanges(logRecords: readonly LogRecord[], before: readonly string[] = []) {
+  return runSqls([...before, ...erasingSqls(logRecords.map((row) => row.getId() as string))]);
 }
 
 /** Whether a change still waits for the server. */

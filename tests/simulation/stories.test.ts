@@ -203,6 +203,19 @@ test("the user hears of each delete that was taken back, though the page ended a
   expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(2);
 });
 
+test("a change that has come to refer to a new record asks nobody, and follows it", async () => {
+  // This server is told of each change by itself.
+  beginning.started.server.controls.version({ version: "7.10.2" });
+  await work("Activity", 201, { Title: "Mine" });
+  await work("Contact", 3, { Account: id(102) });
+  once("ActivityCollection", async () => {
+    await work("Account", 150, { Name: "New" }, true);
+    await work("Contact", 3, { Account: id(150) });
+  });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await expectAgreement();
+});
+
 test("changes that wait are sent when the records are at the server from now on", async () => {
   const { controls } = beginning.started.server;
   await work("Account", 101, { Name: "Mine" });

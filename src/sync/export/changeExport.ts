@@ -278,6 +278,12 @@ export class ChangeExport {
     }
     const isMended = isResolved || (await mendReferences(logRecord, record, doubtful ?? [], areMergesRead));
     if (isMended && mayRepeat) return "again";
+    // The user has made it since the export began: the next one sends it first.
+    for (const { id } of doubtful ?? []) {
+      if (!(await isWaiting(id, LogActions.Create))) continue;
+      this.leave(logRecord);
+      return "over";
+    }
     // It was taken for settled, and what refers to the record has to know better.
     const data = referenceData(record, doubtful ?? []);
     BaseActionExceptionResolver.setExceptionsData({ ...refusal, callback: () => {} });

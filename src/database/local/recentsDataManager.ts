@@ -33,6 +33,8 @@ interface FindConfig<Found> extends Pick<Answers, "cancelled" | "scope"> {
 
 const queryFor = (columns: string[] = []) =>
   QueryConfig.create({ modelName: SysMobileRecents.getName(), columns, isLogged: false });
+const rowsOf = (modelName: string) =>
+  `FROM [${SysMobileRecents.getName()}] WHERE [ModelName] = ${sqlValues.encodeString(modelName, true)}`;
 const ofModel = (modelName: string) => Filter.create({ property: "ModelName", value: modelName });
 
 /** The records of each model that the user has opened last. */
@@ -56,9 +58,13 @@ class RecentsDataManager extends Base {
     });
   }
 
+  /** The query of the identifiers of a model's records. */
+  getItemsSql(modelName: string): string {
+    return `SELECT [RecordId] ${rowsOf(modelName)}`;
+  }
+
   private async trim(modelName: string, neededSql = "SELECT NULL WHERE 0"): Promise<void> {
-    const name = sqlValues.encodeString(modelName, true);
-    const rows = `FROM [${SysMobileRecents.getName()}] WHERE [ModelName] = ${name} AND [RecordId] NOT IN (${neededSql})`;
+    const rows = `${rowsOf(modelName)} AND [RecordId] NOT IN (${neededSql})`;
     const newest = `SELECT [Id] ${rows} ORDER BY [${ModifiedOn}] DESC LIMIT ${this.RecordsLimit}`;
     await runSql(`DELETE ${rows} AND [Id] NOT IN (${newest})`);
   }

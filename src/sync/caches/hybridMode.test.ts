@@ -72,13 +72,14 @@ test("what was made or changed without a connection stays in sight until it is s
 
 test("a new name stays, though another record comes to refer to its contact as a list had it before", async () => {
   for (const number of [3, 4]) await client.call(open, "Contact", id(number));
+  await client.call(choose, id(4), { Id: id(3), Name: "Old" });
+  const names = "SELECT [Name], [OwnerId] FROM [Contact] ORDER BY [Id]";
+  expect(rows(names)).toMatchObject([{ Name: "Юлия Смирнова" }, { OwnerId: id(3) }]);
   phone.connection("none");
   await client.call(save, "Contact", id(3), { Name: "Mine" });
-  await client.call(choose, id(4), { Id: id(3), Name: "Old" });
-  expect(rows("SELECT [Name], [OwnerId] FROM [Contact] ORDER BY [Id]")).toMatchObject([
-    { Name: "Mine" },
-    { OwnerId: id(3) },
-  ]);
+  phone.database("DELETE FROM [SysMobileRecents]");
+  await client.call(choose, id(4), { Id: id(3), Name: "Older" });
+  expect(rows(names)).toMatchObject([{ Name: "Mine" }, { OwnerId: id(3) }]);
 });
 
 /** Chooses another contact's owner. */

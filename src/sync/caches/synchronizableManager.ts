@@ -4,6 +4,7 @@ import { type ModelEvent, ModelEvents, SyncPriority } from "#core/vocabulary/enu
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import type { QueryConfig } from "#data/queries/queryConfig";
+import { recentsDataManager } from "#database/local/recentsDataManager";
 import { runSqls } from "#database/runSqls";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -33,6 +34,10 @@ export interface CacheSynchronization {
   failure?: ((exception: Exception) => void) | null;
   scope?: unknown;
 }
+
+/** What a record was when somebody chose it may be older than what the user has done to it since, or than its kept copy. */
+const betterKnownSql = (modelName: string) =>
+  `${changedRecordsSql(modelName)} UNION ALL ${recentsDataManager.getItemsSql(modelName)}`;
 
 const { BeforeInsert, BeforeUpdate, AfterInsert, AfterUpdate, AfterDelete } = ModelEvents;
 const priority = SyncPriority.Maximum;
@@ -93,8 +98,7 @@ export class SynchronizableCacheManager extends options(BaseModelCacheManager, {
     const wanted = (columns?.length ? columns : record.self.getColumnNames()).filter(
       (name) => !excluded.includes(name),
     );
-    // What they were when they were chosen may be older than what the user has done to them since.
-    return wanted.length > 0 ? InsertBuilder.buildCachingSqlForLookups(record, wanted, true, changedRecordsSql) : [];
+    return wanted.length > 0 ? InsertBuilder.buildCachingSqlForLookups(record, wanted, true, betterKnownSql) : [];
   }
 
   getImporterClass(): typeof BaseModelCacheImporter | null {

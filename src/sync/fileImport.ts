@@ -76,7 +76,7 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
           await tellFailure(row, toException(error));
         }
       }
-      await noteMissingFiles(config.modelName, failed);
+      await noteMissingFiles(config.modelName, known, failed);
       return [];
     });
   }

@@ -27,9 +27,16 @@ export async function readMissingFiles(modelName: string): Promise<readonly stri
   return (await read())[modelName] ?? [];
 }
 
-export async function noteMissingFiles(modelName: string, ids: readonly string[]): Promise<void> {
+/** Of those that were asked for once more, and of others, these couldn't be had. What is missing since then stays noted. */
+export async function noteMissingFiles(
+  modelName: string,
+  asked: readonly string[],
+  missing: readonly string[],
+): Promise<void> {
   const known = await read();
-  if (String(known[modelName] ?? []) === String(ids)) return;
+  const before = known[modelName] ?? [];
+  const ids = [...new Set([...before.filter((id) => !asked.includes(id)), ...missing])];
+  if (String(before) === String(ids)) return;
   await systemData.setValue(key, JSON.stringify({ ...known, [modelName]: ids.length > 0 ? ids : undefined }));
 }
 
@@ -38,7 +45,7 @@ export async function missFilesOf(records: readonly BaseModel[]): Promise<void> 
   const model = records[0]?.self;
   if (!model?.getColumnNames().some((name) => modelUtils.isBinaryColumn(model, name))) return;
   const ids = records.map((record) => record.getPrimaryColumnValue() as string);
-  await noteMissingFiles(model.getName(), [...new Set([...(await readMissingFiles(model.getName())), ...ids])]);
+  await noteMissingFiles(model.getName(), [], ids);
 }
 
 /** Whether a file's failure is that of all files: no connection, nobody signed in, no space. */

@@ -392,6 +392,18 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     await expectAgreement();
   });
 
+  test("nor leaves a record without its file that comes back while others arrive, since the user may not delete it", async () => {
+    const { controls } = beginning.started.server;
+    const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(601)}'`)[0]?.Data;
+    const before = file();
+    const another = { Name: "Theirs", Data: Buffer.from("Theirs"), Contact: id(4) };
+    controls.row({ model: "ContactFile", id: id(602), values: another });
+    controls.rights({ model: "ContactFile", delete: false });
+    whileAnswered("/Data?", () => save("ContactFile", 601, null));
+    for (let left = 2; left > 0; left--) expect(await synchronizeInBackground()).toEqual(["success"]);
+    expect(file()).toBe(before);
+  });
+
   test("nor brings back what is here only until the server has it", async () => {
     const { controls } = beginning.started.server;
     await world.call(({ ApplicationConfig }: Client) => {

@@ -429,8 +429,9 @@ describe("where saves are sent at once, a run in the background undoes none", ()
 
   test("nor a delete that follows a refused one, of which both pages hear, and the user once", async () => {
     const { controls } = beginning.started.server;
-    controls.rights({ model: "Activity", delete: false });
+    controls.rights({ model: "Activity", write: false, delete: false });
     await work("Activity", 201, null);
+    await work("Activity", 202, { Title: "Mine" });
     world.network.watch = async ({ address }, page) => {
       if (page !== "MobileMainPage" || !address.includes("$batch")) return undefined;
       world.network.watch = async () => undefined;
@@ -441,8 +442,8 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     };
     await world.call(exportSoon);
     await world.call(finishExports);
-    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(1);
-    controls.rights({ model: "Activity", delete: true });
+    expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(2);
+    controls.rights({ model: "Activity", write: true, delete: true });
     await expectAgreement();
   });
 

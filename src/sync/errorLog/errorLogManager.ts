@@ -61,13 +61,18 @@ export class ErrorLogManager extends Base {
   }
 
   static writeExportErrorLogs(config: Answers & { dataExportExceptionConfigs: readonly ExportFailure[] }): void {
-    const { dataExportExceptionConfigs: failures, ...answers } = config;
-    const records = failures
-      .filter(({ exception }) => this.shouldLog(exception))
-      .map(({ exception, logRecordId: logId, additionalData: data }) =>
-        this.createLogRecord({ exception, logId, additionalData: data ? JSON.stringify(data) : null }),
-      );
-    this.saveLogRecords({ records, ...answers });
+    const { dataExportExceptionConfigs, ...answers } = config;
+    const failures = dataExportExceptionConfigs.filter(({ exception }) => this.shouldLog(exception));
+    const records = failures.map(({ exception, logRecordId: logId, additionalData: data }) =>
+      this.createLogRecord({ exception, logId, additionalData: data ? JSON.stringify(data) : null }),
+    );
+    answer(answers, async () => {
+      // The other page may have been refused the same meanwhile.
+      const ids = failures.map(({ logRecordId }) => sqlValues.convert(logRecordId, ColumnTypes.guid));
+      await runSql(`DELETE FROM [${modelName}] WHERE [SysMobileLogId] IN (${ids.join()})`);
+      await promised<void>((answers) => this.saveLogRecords({ records, ...answers }));
+      return [];
+    });
   }
 
   /** Whether the user is to hear of failures of this kind: of a lost connection, for example, the user knows. */

@@ -38,6 +38,8 @@ export interface Environment {
   readonly address: string;
   /** The page's cookies as far as scripts see them, in one text; what is assigned sets a single one. */
   cookies: string;
+  /** Keeps texts until the application is closed, also while its pages are loaded anew. There is none outside a browser. */
+  readonly sessionStorage: Pick<Storage, "getItem" | "setItem"> | undefined;
   /** Replaces the fragment of the page's address, which adds an entry to the browser's history. */
   setFragment(fragment: string): void;
   /** Leaves the page for another address, or loads it again: either ends this script context. */
@@ -73,6 +75,7 @@ export interface Environment {
 type Globals = {
   document?: EventTarget & { cookie: string; documentElement: { lang: string } };
   navigator?: { language?: string; userAgent?: string; onLine?: boolean; geolocation?: Geolocation };
+  sessionStorage?: Storage;
   location?: { href: string; hash: string; reload(): void };
   open?: (address: string, target: string, features?: string) => Window | null;
   requestAnimationFrame?: (work: (time: number) => void) => number;
@@ -116,6 +119,9 @@ const platform: Environment = {
   },
   set cookies(cookie) {
     if (globals.document) globals.document.cookie = cookie;
+  },
+  get sessionStorage() {
+    return globals.sessionStorage;
   },
   setFragment: (fragment) => {
     if (globals.location) globals.location.hash = fragment;

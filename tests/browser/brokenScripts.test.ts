@@ -20,7 +20,7 @@ test("scripts that throw take nothing with them but their own pages, and a broke
     await restarted;
   };
   const modules = { MobileOdometer: broken, MobileActivityGridPage: broken, MobileSyncExtensions: "}" };
-  const late = `(async () => { await null; ${broken} })();`;
+  const late = `(async () => { await null; ${broken} })(); Promise.reject("no answer");`;
   await control(page, "structure", { modules: { ...modules, MobileDealCarousel: late } });
   await synchronize();
   await openSection(page, "Contact", "Contacts");

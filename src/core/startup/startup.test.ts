@@ -78,6 +78,24 @@ test("with the server's error log on, a synchronized application shows nothing b
   ]);
 });
 
+test("a start anew that ends in the same error isn't followed by another, since nobody would get past the box", () => {
+  const kept = new Map<string, string>();
+  replaceEnvironment({
+    sessionStorage: { getItem: (key) => kept.get(key) ?? null, setItem: (key, text) => void kept.set(key, text) },
+  });
+  const failAndAccept = (message: string) => {
+    steps = [];
+    fail(message);
+    accept();
+    return steps.filter((step) => !/mask|stop|close/.test(String(step)));
+  };
+  expect(["begins", "begins", "goes on"].map(failAndAccept)).toEqual([
+    ["begins", "reload"],
+    ["begins"],
+    ["goes on", "reload"],
+  ]);
+});
+
 test("what scripts of the configuration throw by themselves keeps nobody from the page, nor do failures that nobody expects", () => {
   manager("Quovane.AppDirectoryStructure", { ApplicationStructureDirectoryPath: "/Data/AppStructure" });
   startup.subscribeWindowOnError();
@@ -90,6 +108,8 @@ test("what scripts of the configuration throw by themselves keeps nobody from th
     }
     fail("lost", Exception.create({ message: "no connection" }));
     if (root.IsShowingError) accept();
+    startup.onWindowError("no answer", "", 0, 0, "no answer");
+    if (root.IsShowingError) accept();
     return steps.filter((step) => !/mask|stop|close/.test(String(step)));
   };
   const own = ["/client.js", "reload"];
@@ -98,7 +118,7 @@ test("what scripts of the configuration throw by themselves keeps nobody from th
   expect(failEach()).toEqual([...own, "no connection"]);
   ofMaps();
   windowEvents.dispatchEvent(new Event("pointerdown"));
-  expect(failEach()).toEqual([script, ...own]);
+  expect(failEach()).toEqual([script, ...own, "no answer"]);
   ofMaps();
   accept();
   expect(steps.slice(-2)).toEqual(["unmask", "maps"]);

@@ -24,9 +24,11 @@ import { coreRoutes } from "./routes";
 import "./sharedMembers";
 import {
   catchUncaughtErrors,
+  hasOutlivedRestart,
   isNews,
   isOfOthers,
   isPageTouched,
+  noteRestart,
   uncaughtException,
   type WindowErrorHandler,
 } from "./uncaughtErrors";
@@ -85,9 +87,10 @@ class Core extends Base {
     const isOthers = isOfOthers(uri, errorObject);
     // It would come with each start, and nobody has asked for anything yet.
     if (isOthers && !isPageTouched()) return true;
+    const cause = exception.getMessage();
     // A start anew changes nothing about a slip in somebody's script, or a failure for which nobody was prepared.
-    const isLasting = isOthers || errorObject instanceof Exception;
-    if (isLasting && !isNews(exception.getMessage(), uri, line)) return true;
+    const isLasting = isOthers || errorObject instanceof Exception || hasOutlivedRestart(cause);
+    if (isLasting && !isNews(cause, uri, line)) return true;
     const isQuiet =
       systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtilsService().isAppSynchronized();
     if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception, isLasting);
@@ -116,6 +119,7 @@ class Core extends Base {
     };
     const handler = () => {
       close();
+      noteRestart(exception.getMessage());
       reloadPage();
     };
     if (isLasting) messageBoxService().showException(exception, null, null, close);

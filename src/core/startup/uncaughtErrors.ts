@@ -53,14 +53,25 @@ function onRejection(event: Event): void {
 
 /** Whether an error comes from a script that isn't ours: the server has configured it, or it draws another company's maps. */
 export function isOfOthers(uri: string, error: unknown): boolean {
-  // Of what comes from elsewhere browsers may tell nothing.
-  if (!uri && !error) return true;
+  // Of what comes from elsewhere browsers may tell nothing, and a script may reject a promise with a text.
+  if (!uri && !(error instanceof Error || error instanceof Exception)) return true;
   const places = `${uri} ${(error as Error | undefined)?.stack}`;
   const { ApplicationStructureDirectoryPath: folder } = appDirectoryStructureService();
   const { protocol, host } = new URL(environment.address);
   const isConfigured = folder !== null && places.includes(`${folder}/`);
   return isConfigured || (places.includes("https://") && !places.includes(`${protocol}//${host}/`));
 }
+
+const storageKey = "restartCause";
+
+/** The page is about to be loaded anew, since nothing was certain after this error. */
+export function noteRestart(message: string | null): void {
+  environment.sessionStorage?.setItem(storageKey, String(message));
+}
+
+/** Whether the page was loaded anew for the same error, which came back before anybody has touched it. */
+export const hasOutlivedRestart = (message: string | null): boolean =>
+  !isTouched && environment.sessionStorage?.getItem(storageKey) === String(message);
 
 const told = new Set<string>();
 

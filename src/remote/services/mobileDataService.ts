@@ -10,8 +10,9 @@ import { answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
+import { isPlainObject } from "#toolkit/objects";
 import type { HttpResponse } from "../requests/httpRequest";
-import { type Asked, ask, isPage } from "./ask";
+import { type Asked, ask } from "./ask";
 
 /** What the answer took to come: the server's clock was read that much earlier. */
 const travelTime = 1000;
@@ -28,8 +29,11 @@ export class MobileDataService extends Base {
     const message = "Sys.Exception.GetSysDataFailed";
     answer(config, async () => {
       const response = await load(config, "loadSysData", message, names && { settingsNames: names.join(",") });
-      if (isPage(response.responseText)) throw failureOf(response, message);
-      return [decode(response.responseText, true) ?? undefined];
+      const told = response.responseText.trim() || "null";
+      const data = decode(told, true) ?? undefined;
+      const isCutOff = data === undefined && told !== "null";
+      if (isCutOff || isReport(data)) throw failureOf(response, message);
+      return [data];
     });
   }
 
@@ -51,6 +55,13 @@ export class MobileDataService extends Base {
     }
     return new Date(environment.now() + this.serverTimeDiff + travelTime);
   }
+}
+
+/** Data without rows, such as a gateway's word that there are too many requests. */
+function isReport(data: unknown): boolean {
+  if (!isPlainObject(data) || Object.hasOwn(data, "ProductInfo")) return false;
+  const members = Object.values(data);
+  return members.length > 0 && !members.some(Array.isArray);
 }
 
 function load(

@@ -71,8 +71,10 @@ test("an empty answer may say enough; what isn't JSON only where it doesn't matt
   const noData = "An error occurred while getting the system data";
   expect(await outcomes()).toEqual([failure, failure, failure, undefined, noData]);
   body = '{"a":1}';
-  expect(await outcomes()).toEqual([failure, ...Array(4).fill({ a: 1 })]);
-  body = '{"models":[]}';
+  expect(await outcomes()).toEqual([failure, ...Array(3).fill({ a: 1 }), noData]);
+  body = '{"models":[';
+  expect((await outcomes()).at(-1)).toBe(noData);
+  body += "]}";
   expect(await outcomes()).toEqual(Array(5).fill({ models: [] }));
 });
 

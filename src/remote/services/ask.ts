@@ -1,5 +1,7 @@
 import { Exception } from "#core/failures/exceptions";
+import { decode } from "#core/texts/json";
 import { type Answers, promised } from "#toolkit/answer";
+import { isPlainObject } from "#toolkit/objects";
 import { Ajax } from "../requests/ajax";
 import type { HttpResponse } from "../requests/httpRequest";
 import { requestManager } from "../requests/requestManager";
@@ -12,6 +14,16 @@ export interface Asked<Result = unknown> extends Answers<[Result]> {
 
 /** Whoever stands between client and server may answer with a page of its own; the services never do. */
 export const isPage = (text: string): boolean => /^\s*</.test(text);
+
+/** Or with data that have nothing of what was asked for, such as a gateway's word that there are too many requests. */
+export const isReport = (data: unknown, ...asked: string[]): boolean =>
+  isPlainObject(data) && Object.keys(data).length > 0 && !asked.some((name) => Object.hasOwn(data, name));
+
+export const isNothing = (text: string): boolean => ["", "null"].includes(text.trim());
+
+/** What the server tells of itself and its user, which may be nothing. */
+export const isSystemInfo = (text: string): boolean =>
+  !isPage(text) && !isReport(decode(text, true), "ProductInfo", "UserInfo");
 
 interface Question {
   url: string;

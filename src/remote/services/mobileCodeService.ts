@@ -9,7 +9,7 @@ import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { isPlainObject } from "#toolkit/objects";
 import type { HttpResponse } from "../requests/httpRequest";
-import { type Asked, ask, isPage } from "./ask";
+import { type Asked, ask, isNothing, isPage, isReport, isSystemInfo } from "./ask";
 
 interface Localized extends Asked<string> {
   name: string;
@@ -37,9 +37,10 @@ export class MobileCodeService extends Base {
     const fetchScript = async () => {
       const response = await load(config, { functionName: "getStructureElement", culture, ...element });
       const { responseText: script } = response;
-      // Nothing works without a manifest, but a module may be empty.
+      // Nothing works without a manifest, but a module may do nothing.
       const isManifest = isSystem && name === "appmanifest";
-      if (isPage(script) || isReport(script) || (isManifest && !script.trim())) throw failureOf(response);
+      const isForeign = isPage(script) || isReport(decode(script, true));
+      if (isForeign || (isManifest && isIdle(script))) throw failureOf(response);
       return { response, script };
     };
     answer(config, async () => {
@@ -81,8 +82,9 @@ export class MobileCodeService extends Base {
   /** Nothing where the server tells none. */
   static getSystemInfo(config: Asked): void {
     answer(config, async () => {
-      const { responseText } = await load(config, { functionName: "getSystemInfo" });
-      return [decode(responseText, true) ?? undefined];
+      const response = await load(config, { functionName: "getSystemInfo" });
+      if (!isSystemInfo(response.responseText)) throw failureOf(response);
+      return [decode(response.responseText, true) ?? undefined];
     });
   }
 }
@@ -120,17 +122,14 @@ function read(response: HttpResponse, isMeant?: (data: Record<string, unknown>) 
   return data;
 }
 
-/** Data in place of a script, such as a gateway's word that there are too many requests. */
-function isReport(text: string): boolean {
-  const data = decode(text, true);
-  return isPlainObject(data) && Object.keys(data).length > 0;
-}
+/** Whether there is nothing to run: no text, or data such as "null", which the engine would understand. */
+const isIdle = (script: string) => isNothing(script) || decode(script, true) !== null;
 
 /** Whether there is something to run, and the engine understands it; it doesn't run. */
 function isScript(text: string): boolean {
   try {
     new Function(text);
-    return text.trim() !== "";
+    return !isIdle(text);
   } catch (error) {
     return !(error instanceof SyntaxError);
   }

@@ -10,9 +10,8 @@ import { answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
-import { isPlainObject } from "#toolkit/objects";
 import type { HttpResponse } from "../requests/httpRequest";
-import { type Asked, ask } from "./ask";
+import { type Asked, ask, isNothing, isReport } from "./ask";
 
 /** What the answer took to come: the server's clock was read that much earlier. */
 const travelTime = 1000;
@@ -29,10 +28,11 @@ export class MobileDataService extends Base {
     const message = "Sys.Exception.GetSysDataFailed";
     answer(config, async () => {
       const response = await load(config, "loadSysData", message, names && { settingsNames: names.join(",") });
-      const told = response.responseText.trim() || "null";
-      const data = decode(told, true) ?? undefined;
-      const isCutOff = data === undefined && told !== "null";
-      if (isCutOff || isReport(data)) throw failureOf(response, message);
+      const { responseText } = response;
+      const data = decode(responseText, true) ?? undefined;
+      const hasRows = Object.values(Object(data)).some(Array.isArray);
+      const isMeant = data === undefined ? isNothing(responseText) : hasRows || !isReport(data, "ProductInfo");
+      if (!isMeant) throw failureOf(response, message);
       return [data];
     });
   }
@@ -55,13 +55,6 @@ export class MobileDataService extends Base {
     }
     return new Date(environment.now() + this.serverTimeDiff + travelTime);
   }
-}
-
-/** Data without rows, such as a gateway's word that there are too many requests. */
-function isReport(data: unknown): boolean {
-  if (!isPlainObject(data) || Object.hasOwn(data, "ProductInfo")) return false;
-  const members = Object.values(data);
-  return members.length > 0 && !members.some(Array.isArray);
 }
 
 function load(

@@ -58,7 +58,7 @@ test("each operation names what it wants, for the user's workplace", async () =>
   ]);
 });
 
-test("an empty answer may say enough; what isn't JSON only where it doesn't matter", async () => {
+test("an empty answer may say enough; what somebody else says never does", async () => {
   const operations = ["getAppMetadata", "getAuthScheme", "getWebAppSettings", "getSystemInfo"];
   const outcomes = async () => {
     const outcomeOf = (request: Promise<unknown>) => request.catch((exception) => exception.message);
@@ -69,24 +69,26 @@ test("an empty answer may say enough; what isn't JSON only where it doesn't matt
   expect(await outcomes()).toEqual([failure, undefined, {}, undefined, undefined]);
   body = "<html>";
   const noData = "An error occurred while getting the system data";
-  expect(await outcomes()).toEqual([failure, failure, failure, undefined, noData]);
+  expect(await outcomes()).toEqual([...Array(4).fill(failure), noData]);
   body = '{"a":1}';
-  expect(await outcomes()).toEqual([failure, ...Array(3).fill({ a: 1 }), noData]);
+  expect(await outcomes()).toEqual([failure, { a: 1 }, { a: 1 }, failure, noData]);
   body = '{"models":[';
   expect((await outcomes()).at(-1)).toBe(noData);
   body += "]}";
-  expect(await outcomes()).toEqual(Array(5).fill({ models: [] }));
+  expect(await outcomes()).toEqual([...Array(3).fill({ models: [] }), failure, { models: [] }]);
 });
 
 test.each([
   { answers: ["run();"], outcome: "run();" },
   { answers: ["run();"], isSystem: true, outcome: "run();" },
   { answers: [""], isSystem: true, outcome: "failed" },
+  { answers: ["null"], isSystem: true, outcome: "failed" },
   { answers: ["\n<!DOCTYPE html>"], outcome: "failed" },
   { answers: ['{"error":"Too many requests"}'], outcome: "failed" },
   // Somebody in between has said something, or cut the answer off.
   { answers: ["Too many requests", "run();"], outcome: "run();" },
   { answers: ["", "run();"], outcome: "run();" },
+  { answers: ["null", "run();"], outcome: "run();" },
   { answers: ["run(", ""], outcome: "failed" },
   { answers: ["run(", '{"error":"Too many requests"}'], outcome: "failed" },
   // The configuration's own.

@@ -46,9 +46,10 @@ test("another user takes the device over only with leave to drop what waits ther
   const file = join(client.device.files, "Pellium700", "Downloads", "offer.txt");
   writeFileSync(file, "An offer");
   await client.do({ model: "Contact", id: id(2), values: { Name: "by Ann" } });
-  const body = "<html>Sign in to the network";
-  client.controls.rule({ match: { path: "getSystemInfo" }, do: { status: 200, body } });
-  expect(await type("ben")).toEqual(["ServerNotReachableException"]);
+  for (const body of ["<html>Sign in to the network", { error: "Too many requests" }]) {
+    client.controls.rule({ match: { path: "getSystemInfo" }, do: { status: 200, body } });
+    expect(await type("ben")).toEqual(["ServerNotReachableException"]);
+  }
   expect(await type("ben", "no")).toEqual(["asked", "cancelled"]);
   expect(await stored()).toEqual({ ...before, waiting: 1 });
   expect(existsSync(file)).toBe(true);

@@ -10,7 +10,7 @@ import { syncService } from "#device/facades/syncService";
 import { endSilently, promised } from "#toolkit/answer";
 import { isPlainObject } from "#toolkit/objects";
 import { requestManager } from "../requests/requestManager";
-import { isPage } from "../services/ask";
+import { isSystemInfo } from "../services/ask";
 import type { BaseLoginProvider } from "./baseLoginProvider";
 import { dropWorkOfOthers, hasFormerUser, isAnotherUser, mayDropWork, recallUser, type User } from "./formerUser";
 import { call } from "./signInCalls";
@@ -69,7 +69,7 @@ async function askUserId(): Promise<string | null> {
   const { responseText } = await call(url, { method: "GET" }).catch((refused) => {
     throw serviceUtils.getExceptionFromResponse(refused);
   });
-  if (isPage(responseText)) throw ServerNotReachableException.create();
+  if (!isSystemInfo(responseText)) throw ServerNotReachableException.create();
   const { UserInfo } = Object(decode(responseText, true)) as { UserInfo?: { UserId?: unknown } };
   return isPlainObject(UserInfo) && typeof UserInfo.UserId === "string" ? UserInfo.UserId : null;
 }

@@ -230,7 +230,7 @@ test("an emptied store stays empty until it is loaded anew, from its first page 
   expect(names(store)).toEqual(["p0", "p1", "p2"]);
 });
 
-test("an older answer never replaces what a newer load of the first page shows", () => {
+test("once the first page is read anew, older answers are neither shown nor told", () => {
   class Watched extends Store {
     protected override onProxyLoad(operation: Operation) {
       super.onProxyLoad(operation);
@@ -242,13 +242,16 @@ test("an older answer never replaces what a newer load of the first page shows",
   store.loadPage(2, { addRecords: true });
   proxy.rows = [{ id: 9, name: "new" }];
   const answered: number[] = [];
+  const told: boolean[] = [];
+  store.on("load", (_store, _records, successful) => told.push(successful));
   store.loadPage(1, { callback: (records) => answered.push(records.length) });
-  proxy.answer(2);
+  proxy.answer();
+  expect([names(store), told]).toEqual([[], []]);
+  proxy.answer(1);
   // The older ones may have been cancelled, and then are never answered.
   expect(store.isLoading()).toBe(false);
   proxy.answer();
-  proxy.answer();
-  expect(names(store)).toEqual(["new"]);
+  expect([names(store), told]).toEqual([["new"], [true]]);
   expect([store.getTotalCount(), answered]).toEqual([100, [1]]);
 });
 

@@ -21,7 +21,7 @@ const loadOrder = new WeakMap<Operation, number>();
 /**
  * A list of records that reads them page by page through a proxy. Further events: "beforeload" (store, operation), where
  * false cancels; "beforerefresh" (store, records read, records held, operation), where false keeps those held; "load"
- * (store, records, successful, operation).
+ * (store, records, successful, operation), unless the records have been asked for anew since.
  */
 @published("Quovane.Store")
 export class Store extends options(RecordList, {
@@ -48,8 +48,8 @@ export class Store extends options(RecordList, {
   private loadsStarted = 0;
   /** The newest load that has ended, with an answer or cancelled. */
   private answeredLoad = 0;
-  /** The newest load whose answer replaced the records: what was asked before it comes too late. */
-  private shownLoad = 0;
+  /** The newest load that is to replace the records: nobody wants any more what was asked before it. */
+  private wantedLoad = 0;
 
   override construct(config: RowsConfig): void {
     super.construct(config);
@@ -113,6 +113,7 @@ export class Store extends options(RecordList, {
   protected loadProxy(operation: Operation): void {
     const order = ++this.loadsStarted;
     loadOrder.set(operation, order);
+    if (!operation.addRecords) this.wantedLoad = order;
     const { cancelled, scope } = operation.config;
     setCallback(operation.config, "cancelled", (...how) => {
       this.endLoad(order, false);
@@ -134,8 +135,9 @@ export class Store extends options(RecordList, {
   protected onProxyLoad(operation: Operation): void {
     const order = loadOrder.get(operation) ?? this.loadsStarted;
     const { records, successful } = operation;
+    const isWanted = order >= this.wantedLoad;
     this.endLoad(order, successful);
-    if (successful && order >= this.shownLoad) {
+    if (successful && isWanted) {
       this.isRead = true;
       const further = this.pagesBeyondFirst(operation);
       this.lastPage = (operation.page ?? this.currentPage) + further;
@@ -143,12 +145,9 @@ export class Store extends options(RecordList, {
       this.totalCount = operation.resultSet?.total ?? records.length;
       const kept = this.filterFn ? records.filter((record) => this.filterFn?.(record)) : records;
       if (operation.addRecords) this.add(kept);
-      else {
-        this.shownLoad = order;
-        this.doDataRefresh(kept, operation);
-      }
+      else this.doDataRefresh(kept, operation);
     }
-    this.fire("load", this, records, successful, operation);
+    if (isWanted) this.fire("load", this, records, successful, operation);
     const { callback, scope } = operation.config as LoadConfig;
     run(callback, scope, [records, operation, successful]);
   }
@@ -183,7 +182,7 @@ export class Store extends options(RecordList, {
     this.currentPage = 1;
     this.lastPage = 1;
     this.answeredLoad = this.loadsStarted;
-    this.shownLoad = this.loadsStarted + 1;
+    this.wantedLoad = this.loadsStarted + 1;
     super.clearData();
   }
 }

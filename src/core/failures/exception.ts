@@ -34,10 +34,10 @@ export class Exception extends options(Base, {
   }
 }
 
-/** Turns an error of the script engine into an exception. */
-export function createExceptionByError(error: { message?: string; stack?: string }): Exception {
-  return Exception.create({
-    message: error.message,
-    stackTrace: stackTrace.formatStackTraceMessages(error.stack),
-  });
+/** Turns an error of the script engine into an exception. Scripts may also throw a text, or nothing. */
+export function createExceptionByError(
+  error: { message?: string; stack?: string } | string | null | undefined,
+): Exception {
+  const { message, stack } = typeof error === "string" ? { message: error } : (error ?? {});
+  return Exception.create({ message, stackTrace: stackTrace.formatStackTraceMessages(stack) });
 }

@@ -194,4 +194,5 @@ test("an unforeseen script error reaches the caller's failure as an exception", 
   expect(failure.mock.calls[0]?.[0]).toBeInstanceOf(Exception);
   expect(failure.mock.calls[0]?.[0].getMessage()).toBe("no such thing");
   expect(createExceptionByError({ message: "m" }).stackTrace).toEqual([]);
+  expect([createExceptionByError("text").message, createExceptionByError(undefined).message]).toEqual(["text", null]);
 });

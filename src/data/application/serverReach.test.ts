@@ -9,6 +9,7 @@ afterAll(clock.install());
 test.each([
   ["a lost connection", 0, undefined, true],
   ["a server that has too much to do", 429, undefined, true],
+  ["a network that wants its users to sign in", 511, undefined, true],
   ["a network's own page", null, ServerNotReachableException.create(), true],
   ["no answer in time", undefined, TimeoutException.create(), true],
   ["a refusal", 500, undefined, false],

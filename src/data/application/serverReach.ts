@@ -5,7 +5,7 @@ import { environment } from "#toolkit/environment";
 
 const { ConnectionFailure, ServiceUnavailable } = ResponseStatusCodes;
 /** What stands before the server answers so in its place, as does a server that has too much to do. */
-const unreached: readonly unknown[] = [ConnectionFailure, 429, 502, ServiceUnavailable, 504];
+const unreached: readonly unknown[] = [ConnectionFailure, 429, 502, ServiceUnavailable, 504, 511];
 
 /** For so many milliseconds a server that couldn't be reached is taken to be out of reach still. */
 const pause = 60_000;

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type StartedServer, startServer } from "../../dev/server/servers";
@@ -170,6 +170,22 @@ test("a file that can't be had costs only itself, and is asked for again; what s
   const { paths } = (await callClient(client, read)) as { paths: string[] };
   expect(paths.slice(0, 3)).toEqual([`${id(301)}/plain.txt`, `${id(302)}/${id(302)}.gz`, `${id(303)}/${id(303)}`]);
   expect(await callClient(client, synchronize, again)).toEqual(["success"]);
+});
+
+test("what somebody else says once in place of a file isn't kept, and a page that comes twice is the file", async () => {
+  const answers: [place: number, body: string, times: number][] = [
+    [1, "<html>Sign in to the network", 1],
+    [2, '{ "error": "Too many requests" }', 1],
+    [6, "<svg/>", 2],
+  ];
+  for (const [place, body, times] of answers) {
+    started.server.controls.rule({ match: { path: `${id(300 + place)}')/Data`, times }, do: { status: 200, body } });
+  }
+  expect(await callClient(client, synchronize)).toMatchObject(["success", {}, {}, {}, {}]);
+  const { paths } = (await callClient(client, read)) as { paths: (string | null)[] };
+  const contentOf = (path: string | null) =>
+    path && readFileSync(join(device.files, "Pellium700/Downloads", path), "utf8");
+  expect([0, 1, 5].map((place) => contentOf(paths[place] ?? null))).toEqual(["0", "1", "<svg/>"]);
 });
 
 /** Of which records the user reads that their files are missing. */

@@ -128,3 +128,24 @@ export function setCallback<C extends object, K extends keyof C>(
 ): void {
   config[name] = callback;
 }
+
+/**
+ * Calls a function of a script, which answers through the callbacks that it gets. One that throws instead has failed, also if it
+ * has waited before; what it throws after its answer is an uncaught error.
+ */
+export function callScript(
+  answers: PromiseAnswers<unknown>,
+  call: (answers: PromiseAnswers<unknown>) => unknown,
+): void {
+  let hasAnswered = false;
+  const noting =
+    <Args extends unknown[]>(callback: (...args: Args) => void) =>
+    (...args: Args) => {
+      hasAnswered = true;
+      callback(...args);
+    };
+  const { success, failure, cancelled } = answers;
+  const given = { success: noting(success), failure: noting(failure), cancelled: noting(cancelled) };
+  const thrown = (error: unknown) => (hasAnswered ? environment.reportUncaught(error) : failure(error));
+  answer({ failure: thrown, cancelled }, () => call(given) as []);
+}

@@ -4,7 +4,7 @@ import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection, type ModelCollectionConfig } from "#data/queries/modelCollection";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { lookupCacheService } from "#data/services/lookupCache";
-import { run } from "#toolkit/answer";
+import { callScript, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import type { DefaultValueConfig } from "./columns";
@@ -93,11 +93,15 @@ export class BaseModel extends SavedRecord {
 
   /** Runs the function with which the model's configuration completes a new record. */
   static executeCustomDefValuesFunction(config: CustomDefaultsConfig): void {
-    const { model, record, success, scope } = config;
-    const finish = () => run(success, scope, [record]);
+    const { model, record, success, failure, scope } = config;
+    const answers = {
+      success: () => run(success, scope, [record]),
+      failure: (exception: Exception) => run(failure, scope, [exception]),
+      cancelled: () => {},
+    };
     const complete = modelSettings(model).defaultValuesFunc;
-    if (complete) complete.call(model, { ...config, success: finish });
-    else finish();
+    if (complete) callScript(answers, (answers) => complete.call(model, { ...config, ...answers }));
+    else answers.success();
   }
 
   /** The simple lookups to which the columns of a query refer, or those of one of its associations, or all columns. */

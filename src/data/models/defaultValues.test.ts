@@ -103,6 +103,16 @@ test("lookup defaults come from memory or are read, each column its own; a missi
   expect(failed).toEqual({ failure: reason });
 });
 
+test("a script that throws instead of completing a new record has failed, also after it has waited", async () => {
+  const model = modelWith({});
+  modelSettings(model).defaultValuesFunc = async () => {
+    await null;
+    throw new TypeError("no plan");
+  };
+  const outcome = make(model);
+  await expect.poll(() => outcome).toMatchObject({ failure: { message: "no plan" } });
+});
+
 test("a page loads the simple lookups of its columns", () => {
   const model = modelWith({
     Kind: { columnType: lookup, modelName: "Type" },

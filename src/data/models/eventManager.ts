@@ -2,7 +2,7 @@ import { createDefaultException } from "#core/failures/create";
 import { createExceptionByError, Exception } from "#core/failures/exception";
 import { type ModelEvent, ModelEvents } from "#core/vocabulary/enums";
 import type { QueryConfig } from "#data/queries/queryConfig";
-import { run } from "#toolkit/answer";
+import { callScript, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { Operation } from "#toolkit/records/operation";
@@ -151,20 +151,15 @@ export class EventManager extends Base {
       this.failures.push(toException(error, operation));
       goOn();
     };
-    try {
-      handler.call(
-        record,
-        { success: goOn, failure, cancelled, scope: this },
-        { event, queryConfig: this.config?.queryConfig, record },
-      );
-    } catch (error) {
-      failure(error);
-    }
+    callScript({ success: goOn, failure, cancelled }, (answers) =>
+      handler.call(record, { ...answers, scope: this }, { event, queryConfig: this.config?.queryConfig, record }),
+    );
   }
 }
 
 function toException(error: unknown, operation: Operation | undefined): Exception {
   if (error instanceof Exception) return error;
+  if (typeof error === "string") return createExceptionByError(error);
   const { message, stack } = (error ?? {}) as { message?: unknown; stack?: string };
   // An error of another script context is no instance of this one's class.
   if (typeof message === "string") return createExceptionByError({ message, ...(stack !== undefined && { stack }) });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { Exception } from "#core/failures/exception";
 import { ColumnTypes, type ModelEvent, ModelEvents } from "#core/vocabulary/enums";
 import "#structure/applicationConfig";
@@ -127,6 +127,18 @@ test("a handler may answer later, and what it reports after the write doesn't un
   goOn?.failure();
   EventManager.removeHandler(Order, "Updated", "late");
   expect(outcome).toEqual([true]);
+});
+
+test("an asynchronous handler that throws before the write has refused it", async () => {
+  EventManager.addHandler(Order, "Updating", "late", async () => {
+    await null;
+    throw "no more today";
+  });
+  const failure = vi.fn();
+  existing(Order, "order").save({ queryConfig: queryFor(Order), failure, success: () => expect.unreachable() });
+  await expect.poll(() => failure.mock.calls).toMatchObject([[{ message: "no more today" }]]);
+  EventManager.removeHandler(Order, "Updating", "late");
+  expect(calls).toEqual([]);
 });
 
 test("no events run for system models, when they are suspended, or for another model's query", () => {

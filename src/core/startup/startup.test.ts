@@ -123,6 +123,9 @@ test("what scripts of the configuration throw by themselves keeps nobody from th
   accept();
   expect(steps.slice(-2)).toEqual(["unmask", "maps"]);
   expect(failEach()).toEqual(own);
+  steps = [];
+  ofMaps();
+  expect(steps).toEqual(["unmask"]);
 });
 
 test("an uncaught error tells where it happened and what caused it", () => {

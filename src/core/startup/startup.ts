@@ -90,10 +90,12 @@ class Core extends Base {
     const cause = exception.getMessage();
     // A start anew changes nothing about a slip in somebody's script, or a failure for which nobody was prepared.
     const isLasting = isOthers || errorObject instanceof Exception || hasOutlivedRestart(cause);
-    if (isLasting && !isNews(cause, uri, line)) return true;
+    const isTold = isLasting && !isNews(cause, uri, line);
     const isQuiet =
       systemSettings.getBooleanValue("EnableMobileErrorLog") && applicationUtilsService().isAppSynchronized();
-    if (this.isDevMode() || !isQuiet) this.showUncaughtException(exception, isLasting);
+    if (!isTold && (this.isDevMode() || !isQuiet)) this.showUncaughtException(exception, isLasting);
+    // Whoever has started what fails here would wait for it for ever.
+    else if (isOthers) busyMaskService().hide({ force: true });
     return true;
   }
 

@@ -3,11 +3,14 @@ import type { Exception } from "#core/failures/exception";
 import { type ModelEvent, ModelEvents, Proxies } from "#core/vocabulary/enums";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
 import { proxyChoice } from "#data/proxies/proxyChoice";
+import { noteTold } from "#data/proxies/toldRecords";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { modelCacheService } from "#data/services/modelCache";
 import { run } from "#toolkit/answer";
 import { createProxy } from "#toolkit/records/proxy";
 import type { RecordAnswers } from "#toolkit/records/record";
 import { type AssociatedRecords, associatedRecordsOf } from "./associatedRecords";
+import type { BaseModel } from "./baseModel";
 import { EventManager } from "./eventManager";
 import { ModelRecord } from "./modelRecord";
 
@@ -44,13 +47,16 @@ export class SavedRecord extends ModelRecord {
 
   /** Chooses the proxy of a write. The data service is left for OData unless it may write. */
   setProxyForNotReadOperations({ queryConfig }: WriteConfig): void {
-    const choice = proxyChoice();
-    let name = this.proxyType ? choice.getProxyByType(this.proxyType) : this.self.getProxyByOnlineMode(queryConfig);
+    let name = this.chooseProxy(queryConfig);
     if (name === Proxies.DataService && !featureUtils.useDataServiceChangeOperations()) {
       name = Proxies.OData;
       if (queryConfig) queryConfig.onlineProxy = name;
     }
     if (name) this.setProxy(name);
+  }
+
+  private chooseProxy(queryConfig: QueryConfig | null | undefined): string | null {
+    return this.proxyType ? proxyChoice().getProxyByType(this.proxyType) : this.self.getProxyByOnlineMode(queryConfig);
   }
 
   override save(config: WriteConfig, scope?: unknown): void {
@@ -82,19 +88,33 @@ export class SavedRecord extends ModelRecord {
     EventManager.executeEventHandlers({ records: [this], event, queryConfig, success, failure, cancelled });
   }
 
-  /** What the write answers: the handlers of the event after it run first. */
+  /** What the write answers: the device's copies and the handlers of the event after it come first. */
   getOperationConfig(config: WriteConfig, scope: unknown, afterEvent: ModelEvent): RecordAnswers {
+    const follow = this.noteForCopies(config, afterEvent);
     return {
       ...config,
       success: (record: ModelRecord, operation: DataOperation) => {
-        this.executeEventHandlers(afterEvent, config, scope, () => {
-          run(config.success, scope ?? config.scope, [record, operation]);
-        });
+        const goOn = () =>
+          this.executeEventHandlers(afterEvent, config, scope, () => {
+            run(config.success, scope ?? config.scope, [record, operation]);
+          });
+        if (follow) void follow().then(goOn, goOn);
+        else goOn();
       },
       failure: (_record: unknown, operation: DataOperation) => {
         run(config.failure, scope ?? config.scope, [operation.getError()]);
       },
     };
+  }
+
+  /** What the device has to do after a write of which the server is told. Exports tell it what stands there already. */
+  private noteForCopies({ queryConfig }: WriteConfig, afterEvent: ModelEvent): (() => Promise<void>) | null {
+    if (!queryConfig || queryConfig.suspendModelEvents || !modelCacheService().isEnabled()) return null;
+    const proxy = this.chooseProxy(queryConfig);
+    if (!proxy || proxy === proxyChoice().getOfflineProxy()) return null;
+    const action = afterEvent === ModelEvents.AfterDelete ? "destroy" : this.phantom ? "create" : "update";
+    const details = queryConfig.getIsBatch() ? Object.values(this.associatedRecords ?? {}) : [];
+    return noteTold(action, this as unknown as BaseModel, queryConfig, details);
   }
 
   doSave(config: WriteConfig, scope?: unknown): void {

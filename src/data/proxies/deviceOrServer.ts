@@ -1,12 +1,9 @@
-import type { Exception } from "#core/failures/exception";
-import { logger } from "#core/log/logger";
 import { ProxyType } from "#core/vocabulary/enums";
 import { serverReach } from "#data/application/serverReach";
 import type { BaseModel } from "#data/models/baseModel";
-import { QueryConfig } from "#data/queries/queryConfig";
 import { type ModelCacheManager, modelCacheService } from "#data/services/modelCache";
 import { Connection } from "#device/facades/connection";
-import { isSilence, promised } from "#toolkit/answer";
+import { isSilence } from "#toolkit/answer";
 import { lookForAll, type Wanted } from "./keptRecords";
 import { proxyChoice } from "./proxyChoice";
 
@@ -108,38 +105,10 @@ export async function isRecordOnDevice(
   return (await substitute?.getIsRecordCached(recordId)) === true;
 }
 
-/**
- * Has columns of a record that is changed among others, on a list or a schedule, be written where its own page reads it. Answers
- * what has to follow the write: its page may be opening, and the device be about to keep what was read before.
- */
-export async function writeWhereRead(record: BaseModel, columns: readonly string[]): Promise<() => Promise<void>> {
+/** Has a record that is changed among others, on a list or a schedule, be written where its own page reads it. */
+export async function writeWhereRead(record: BaseModel): Promise<void> {
   const { modelName } = record;
   const question = { modelName, recordId: record.getId(), isDetail: false };
   const isKept = await isRecordOnDevice(question, modelCacheService().getManager(modelName));
   if (isKept) record.setProxyType(ProxyType.Offline);
-  if (isKept || !modelCacheService().isEnabled()) return async () => {};
-  const written = record.clone();
-  return () => changeCopy(written, columns);
-}
-
-/**
- * Writes what the server was told into the device's copy, if there is one; it takes a record of its own with the saved values.
- * Of records that it doesn't keep the device may have copies, too, since others belong to them.
- */
-export async function changeCopy(record: BaseModel, columns: readonly string[]): Promise<void> {
-  const { modelName } = record;
-  const settings = { isLogged: false, updateSysColumns: false, suspendModelEvents: true };
-  const queryConfig = QueryConfig.create({ modelName, columns: [...columns], ...settings });
-  try {
-    // One that is being stored holds what was read before.
-    await modelCacheService().getManager(modelName)?.getIsRecordCached(record.getId());
-    for (const column of columns) record.markModified(column);
-    record.setProxyType(ProxyType.Offline);
-    await promised((answers) =>
-      record.save({ queryConfig, isCancelable: false, shouldInsertLookups: true, ...answers }),
-    );
-  } catch (error) {
-    // The next synchronization brings it.
-    if (!isSilence(error)) logger.error(error as Exception);
-  }
 }

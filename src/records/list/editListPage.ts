@@ -24,12 +24,10 @@ export class EditListPage extends ListPage {
 
   /** The record has the new value already. */
   async onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): Promise<void> {
-    const columns = [columnName];
-    const follow = await writeWhereRead(record, columns);
+    await writeWhereRead(record);
     record.save({
       isCancelable: !this.useOptimisticEditing(),
-      queryConfig: QueryConfig.create({ modelName: record.modelName, columns }),
-      success: () => void follow(),
+      queryConfig: QueryConfig.create({ modelName: record.modelName, columns: [columnName] }),
       failure: this.onViewError,
       scope: this,
     });

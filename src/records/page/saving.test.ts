@@ -7,7 +7,7 @@ import { defineBusinessModels } from "../../../tests/businessModels";
 import { installProxies } from "../../../tests/dataProxies";
 import { Saving, type SavingPage } from "./saving";
 
-const { calls, take } = installProxies();
+const { take } = installProxies();
 const { Contact } = defineBusinessModels();
 const refusal = Exception.create({ message: "No rights" });
 
@@ -80,16 +80,6 @@ test("of a new record that nobody answered for, the next save says that the serv
     expect(call?.operation.config.isMaybeSent).toBe(expected);
     call?.fail(refusal);
   }
-});
-
-test("what the server was told is changed in the device's copy, too", async () => {
-  const { begin } = openPage();
-  begin(contact("Ann")).send({ isServerTold: true });
-  take()[0]?.succeed();
-  await expect.poll(() => calls.length).toBe(1);
-  expect(calls.map(({ proxy, action, operation }) => [proxy, action, operation.records[0]?.get("Name")])).toEqual([
-    ["qvsql", "update", "Ann"],
-  ]);
 });
 
 test("of a record that a script has written in its own way it is known what was changed", () => {

@@ -1,7 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import type { BaseModel } from "#data/models/baseModel";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { changeCopy } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
@@ -107,8 +106,6 @@ export class Saving {
     this.sentColumns = this.columns;
     this.state = "saved";
     this.record.commitWithAssociations();
-    // Without a connection the copy is seen.
-    if (this.place.isServerTold) void changeCopy(this.record.cloneSaved(), this.columns);
   }
 
   /** Answers whether the page has still waited. */

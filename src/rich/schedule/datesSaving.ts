@@ -145,8 +145,8 @@ export class DatesSaving {
 
   private async send(): Promise<void> {
     const { record } = this;
+    await writeWhereRead(record);
     const columns = [...this.owner.getDateColumns()];
-    const follow = await writeWhereRead(record, columns);
     // A record that was read anew may hold them without knowing that the server doesn't.
     for (const column of columns) record.markModified(column);
     const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
@@ -158,7 +158,6 @@ export class DatesSaving {
     const isOptimistic = applicationUtils.useOptimisticEditing();
     const afterRequest = isOptimistic ? complete : null;
     await promised((answers) => record.save({ ...savedForSure, queryConfig, afterRequest, ...answers }));
-    await follow();
     if (!isOptimistic) complete();
   }
 }

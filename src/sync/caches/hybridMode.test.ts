@@ -254,3 +254,48 @@ async function typeWhileKept({ ModelCache, ApplicationConfig, model }: any, id: 
   record.set("Name", name);
   await kept;
 }
+
+test("what a script tells the server is found in the device's copies, too: changed, made and erased, with its details", async () => {
+  await client.call(open, "Contact", id(2));
+  const [number] = rows("SELECT [Id] FROM [ContactCommunication]") as [{ Id: string }];
+  await client.call(tellServer, "Contact", id(2), { Name: "Benjamin" }, { "+44 1": "+44 2" });
+  expect(await client.call(open, "Contact", id(2))).toEqual({ isKept: true, name: "Benjamin", numbers: ["+44 2"] });
+  await client.call(tellServer, "Contact", id(2), {}, { "+44 2": null, new: "+44 3" });
+  expect(await client.call(open, "Contact", id(2))).toMatchObject({ numbers: ["+44 3"] });
+  await client.call(tellServer, "Activity", id(299), { Title: "Visit", Contact: id(2) });
+  expect(await activities(id(2))).toEqual(["Visit", "call back"]);
+  await client.call(tellServer, "Activity", id(203), null);
+  expect(await activities(id(2))).toEqual(["Visit"]);
+  const atServer = await client.read("at the server");
+  expect(atServer).toMatchObject({ [id(2)]: { Name: "Benjamin" }, [id(299)]: { Title: "Visit" } });
+  expect([id(203), number.Id].filter((id) => id in atServer)).toEqual([]);
+  expect(rows("SELECT 1 FROM [SysMobileLog]")).toEqual([]);
+});
+
+/** Changes a record at the server with its numbers, makes it or, without values, erases it. */
+async function tellServer(Quovane: any, modelName: string, id: string, values: any, numbers: any = {}): Promise<void> {
+  const { ApplicationConfig, QueryConfig, model } = Quovane;
+  const queryConfig = ApplicationConfig.getRecordQueryConfig(modelName, true);
+  const found = await new Promise<any>((success, failure) =>
+    model[modelName].load(id, { queryConfig, proxyType: 1, success, failure }),
+  );
+  const record = found ?? new model[modelName]({ Id: id });
+  for (const [name, value] of Object.entries(values ?? {})) record.set(name, value);
+  const details = modelName === "Contact" ? record.getAssociationStore("Numbers") : null;
+  for (const [old, text] of Object.entries(numbers)) {
+    const row = details.getRange().find((row: any) => row.get("Number") === old);
+    if (!row) details.add(new model.ContactCommunication({ Number: text, Contact: id }));
+    else if (text) row.set("Number", text);
+    else details.remove(row);
+  }
+  const written = queryConfig.clone();
+  written.addColumns(Object.keys(values ?? {}));
+  written.attachAssociations = true;
+  await new Promise((success, failure) =>
+    record[values ? "save" : "erase"]({
+      queryConfig: values ? written : new QueryConfig({ modelName }),
+      success,
+      failure,
+    }),
+  );
+}

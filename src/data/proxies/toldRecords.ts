@@ -1,0 +1,80 @@
+import type { Exception } from "#core/failures/exception";
+import { logger } from "#core/log/logger";
+import { ProxyType, QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
+import type { AssociatedRecords } from "#data/models/associatedRecords";
+import type { BaseModel } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
+import { QueryConfig } from "#data/queries/queryConfig";
+import { modelCacheService } from "#data/services/modelCache";
+import { isSilence, promised } from "#toolkit/answer";
+import type { OperationAction } from "#toolkit/records/operation";
+
+type WriteAction = Exclude<OperationAction, "read">;
+
+/** One record of which the server is told. What changes in it later isn't part of that. */
+interface Told {
+  action: WriteAction;
+  copy: BaseModel;
+  columns: string[];
+}
+
+/**
+ * In hybrid mode the device has copies of the records that it keeps, and of others that belong to them. Pages read these, so what
+ * the server is told has to be done there, too. Notes what a write holds, and answers what follows it.
+ */
+export function noteTold(
+  action: WriteAction,
+  record: BaseModel,
+  { columns }: QueryConfig,
+  details: readonly AssociatedRecords[],
+): () => Promise<void> {
+  const isSent = (name: string) => columns.length === 0 || columns.includes(name);
+  const all = [
+    toldOf(action, record, isSent),
+    ...details.flatMap(({ newRecords, updatedRecords, removedRecords }) => [
+      ...newRecords.map((detail) => toldOf("create", detail as BaseModel)),
+      ...updatedRecords.map((detail) => toldOf("update", detail as BaseModel)),
+      ...removedRecords.map((detail) => toldOf("destroy", detail as BaseModel)),
+    ]),
+  ];
+  return async () => {
+    // One that is being stored holds what was read before.
+    await modelCacheService().getManager(record.modelName)?.getIsRecordCached(record.getId());
+    for (const told of all) await repeatOnDevice(told);
+  };
+}
+
+function toldOf(action: WriteAction, record: BaseModel, isSent = (_name: string) => true): Told {
+  const columns = action === "create" ? namedColumns(record) : Object.keys(record.modified).filter(isSent);
+  return { action, copy: record.clone(), columns };
+}
+
+/**
+ * What is known of a new record. The server completes it: without the date of its last change the copy counts as seen in a list,
+ * and whoever wants all of the record asks the server.
+ */
+function namedColumns({ self, data }: BaseModel): string[] {
+  const isNamed = (name: string) => name !== SystemColumnName.ModifiedOn && !modelUtils.isBinaryColumn(self, name);
+  return self.getColumnNames().filter((name) => data[name] !== undefined && isNamed(name));
+}
+
+/** Of a record that the device doesn't have nothing is written, unless it is new. */
+async function repeatOnDevice({ action, copy, columns }: Told): Promise<void> {
+  copy.phantom = action === "create";
+  for (const column of columns) copy.markModified(column);
+  copy.setProxyType(ProxyType.Offline);
+  const queryConfig = QueryConfig.create({
+    ...{ modelName: copy.modelName, columns, isLogged: false, updateSysColumns: false, suspendModelEvents: true },
+    insertConflictResolutionStrategy: QueryConflictResolutionStrategies.Replace,
+  });
+  try {
+    await promised((answers) => {
+      const config = { queryConfig, isCancelable: false, ...answers };
+      if (action === "destroy") copy.erase(config);
+      else copy.save({ ...config, shouldInsertLookups: true });
+    });
+  } catch (error) {
+    // The next synchronization brings it.
+    if (!isSilence(error)) logger.error(error as Exception);
+  }
+}

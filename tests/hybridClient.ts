@@ -15,6 +15,7 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
   [{ name: "Number" }],
 );
 Quovane.sdk.Details.add("Contact", { name: "Activities", model: "Activity", parentColumnName: "Contact" });
+Quovane.sdk.RecordPage.addColumnSet("Activity", { name: "main", isPrimary: true }, [{ name: "Title" }, { name: "Minutes" }]);
 `;
 
 const names = ["SysImage", "Account", "Contact", "Activity", "ContactCommunication"];

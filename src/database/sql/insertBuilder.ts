@@ -7,7 +7,8 @@ import { published } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
 import { isEmpty } from "#toolkit/objects";
 import { sqlValues } from "./literals";
-import { encodeName } from "./names";
+import { columnOf } from "./models";
+import { encodeColumnName, encodeName } from "./names";
 import { type ExceptSql, UpdateBuilder } from "./updateBuilder";
 import { type WrittenColumn, writtenColumns } from "./writtenColumns";
 
@@ -26,6 +27,8 @@ export interface InsertRowsConfig extends TableConfig {
   records: readonly Pick<BaseModel, "get">[];
   /** Which of the rows are added: gets the stored names in brackets, and calls the columns [column1], [column2] and so on. */
   condition: (names: readonly string[]) => string;
+  /** Whether rows that are replaced keep the values of columns that aren't written. */
+  keepsOthers?: boolean;
 }
 
 const { CreatedOn, ModifiedOn, RecordInactive } = SystemColumnName;
@@ -108,17 +111,36 @@ export class InsertBuilder extends Base {
   }
 
   buildRows(config: InsertRowsConfig): string {
-    const { records, condition } = config;
+    const { records, condition, keepsOthers } = config;
     this.begin(config);
     const { columns, names } = writtenColumns(this.model, this.getColumns());
-    const pieces = [this.sql, " (", names, ") SELECT * FROM (VALUES "];
+    const others = keepsOthers ? this.getOthers(columns) : [];
+    const all = [names, ...others].join(", ");
+    const values = ["[new].*", ...others.map((name) => `[old].${name}`)].join(", ");
+    const pieces = [this.sql, " (", all, ") SELECT ", values, " FROM (VALUES "];
     for (const [index, record] of records.entries()) {
       if (index > 0) pieces.push(",");
       this.record = record;
       this.addRow(columns, pieces);
     }
-    pieces.push(") WHERE ", condition(columns.map(({ name }) => name)));
+    pieces.push(") AS [new]");
+    if (others.length > 0) pieces.push(this.getJoin(columns));
+    pieces.push(" WHERE ", condition(columns.map(({ name }) => name)));
     return pieces.join("");
+  }
+
+  private getOthers(written: readonly WrittenColumn[]): string[] {
+    const { model } = this;
+    const names = new Set(written.map(({ name }) => name));
+    const all = model.getColumnNames().map((column) => encodeColumnName(column, columnOf(model, column), true));
+    return all.filter((name) => !names.has(name));
+  }
+
+  /** Leads to the rows that are there. */
+  private getJoin(written: readonly WrittenColumn[]): string {
+    const key = encodeName(this.model.PrimaryColumnName ?? "Id");
+    const place = written.findIndex(({ name }) => name === key) + 1;
+    return ` LEFT JOIN ${encodeName(this.model.getName())} AS [old] ON [old].${key} = [new].[column${place}]`;
   }
 
   private begin({ model, queryConfig, autoFillSystemDate }: TableConfig): void {

@@ -1,3 +1,4 @@
+import { SystemColumnName } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
@@ -21,24 +22,36 @@ class ModelCacheStore extends Base {
   async save({ modelName, records, useAllColumns, columns, shouldInsertLookups, moment }: KeptRecords): Promise<void> {
     if (records.length === 0) return;
     const manager = ModelDataSaveManager.create({
-      ...{ modelName, useAllColumns: useAllColumns === true, syncColumns: [...(columns ?? [])] },
+      ...{ modelName, useAllColumns: useAllColumns === true && !columns },
+      syncColumns: [...(columns ?? []), ...(useAllColumns ? foundColumns(records) : [])],
       shouldInsertLookups: shouldInsertLookups === true,
     });
     await promised<void>((answers) => manager.save({ records, moment, ...answers, success: () => answers.success() }));
   }
 
-  /** Saves them with the details that they hold. */
+  /** Saves them with the details that they hold, all as the model's page reads them. */
   async saveWithAssociations(config: KeptRecords): Promise<void> {
     const { modelName, records, useAllColumns, shouldInsertLookups, moment } = config;
     if (records.length === 0) return;
     const associations = Object.values(applicationConfig.getModelAssociationsConfigs(modelName));
-    const saveDetails = ({ modelName = "", name = "", queryConfig: { columns } }: (typeof associations)[number]) => {
+    const { columns, associationsConfig } = applicationConfig.getRecordQueryConfig(modelName, true);
+    const saveDetails = ({ modelName = "", name = "" }: (typeof associations)[number]) => {
       const holders = records.filter((record) => record.associations.get(name));
       const details = holders.flatMap((record) => record.getAssociationStore(name).getRange() as BaseModel[]);
+      const { columns } = associationsConfig.get(name) ?? {};
       return this.save({ modelName, records: details, useAllColumns, columns, shouldInsertLookups, moment });
     };
-    await Promise.all([this.save(config), ...associations.map(saveDetails)]);
+    await Promise.all([this.save({ columns, ...config }), ...associations.map(saveDetails)]);
   }
+}
+
+/** Those in which any of the records has a value, and those that say that the device knows more of them than a name. */
+function foundColumns([first, ...others]: readonly BaseModel[]): string[] {
+  const { CreatedOn, ModifiedOn } = SystemColumnName;
+  const isFound = (name: string) => [first, ...others].some((record) => record?.get(name) !== undefined);
+  return (first?.self.getColumnNames() ?? []).filter(
+    (name) => name === CreatedOn || name === ModifiedOn || isFound(name),
+  );
 }
 
 export const modelCacheStore = singleton(ModelCacheStore, "Quovane.core.ModelCacheStore", {

@@ -272,6 +272,21 @@ test("what a script tells the server is found in the device's copies, too: chang
   expect(rows("SELECT 1 FROM [SysMobileLog]")).toEqual([]);
 });
 
+test("what is kept of a record for its own page and for another one's doesn't take the place of each other", async () => {
+  const [activity, contact] = [id(201), id(1)];
+  const known = () => rows(`SELECT [ContactId], [Minutes], [StartDate] FROM [Activity] WHERE [Id] = '${activity}'`);
+  await client.call(open, "Contact", contact);
+  phone.database("UPDATE [Activity] SET [StartDate] = 'known to others'");
+  await client.call(open, "Activity", activity);
+  expect(known()).toEqual([{ ContactId: contact, Minutes: 10, StartDate: "known to others" }]);
+  client.controls.row({ model: "Activity", id: activity, values: { Minutes: 20 } });
+  await client.call(refresh, "Contact");
+  expect(known()).toEqual([{ ContactId: contact, Minutes: 20, StartDate: "known to others" }]);
+  client.controls.row({ model: "Activity", id: activity, values: { Minutes: null } });
+  await client.call(refresh, "Activity");
+  expect(known()).toMatchObject([{ Minutes: null }]);
+});
+
 /** Changes a record at the server with its numbers, makes it or, without values, erases it. */
 async function tellServer(Quovane: any, modelName: string, id: string, values: any, numbers: any = {}): Promise<void> {
   const { ApplicationConfig, QueryConfig, model } = Quovane;

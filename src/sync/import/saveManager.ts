@@ -1,3 +1,4 @@
+import { featureUtils } from "#core/application/featureUtils";
 import { QueryConflictResolutionStrategies, type QueryConflictResolutionStrategy } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -49,9 +50,11 @@ export class ModelDataSaveManager extends options(Base, {
       const owners = await ownersOf(this.modelName, moment);
       const changed = changedSinceSql(this.modelName, moment);
       const condition = (names: readonly string[]) => writableSql(names, changed, owners);
+      // What belongs to several kept records is read by the queries of all of them.
+      const keepsOthers = featureUtils.isHybridMode();
       const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns, moment) : [];
       for (const rows of slices(records, rowsAtOnce)) {
-        sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition }));
+        sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition, keepsOthers }));
       }
       await runSqls(sqls);
       // The user may have deleted the first of them just before that.

@@ -115,17 +115,16 @@ export class InsertBuilder extends Base {
     this.begin(config);
     const { columns, names } = writtenColumns(this.model, this.getColumns());
     const others = keepsOthers ? this.getOthers(columns) : [];
-    const all = [names, ...others].join(", ");
-    const values = ["[new].*", ...others.map((name) => `[old].${name}`)].join(", ");
-    const pieces = [this.sql, " (", all, ") SELECT ", values, " FROM (VALUES "];
+    const pieces = [this.sql, " (", [names, ...others].join(", "), ") "];
+    if (others.length > 0) pieces.push("SELECT [new].*, ", others.map((name) => `[old].${name}`).join(", "), " FROM (");
+    pieces.push("SELECT * FROM (VALUES ");
     for (const [index, record] of records.entries()) {
       if (index > 0) pieces.push(",");
       this.record = record;
       this.addRow(columns, pieces);
     }
-    pieces.push(") AS [new]");
-    if (others.length > 0) pieces.push(this.getJoin(columns));
-    pieces.push(" WHERE ", condition(columns.map(({ name }) => name)));
+    pieces.push(") WHERE ", condition(columns.map(({ name }) => name)));
+    if (others.length > 0) pieces.push(") AS [new]", this.getJoin(columns));
     return pieces.join("");
   }
 

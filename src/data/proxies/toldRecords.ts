@@ -18,6 +18,15 @@ interface Told {
   columns: string[];
 }
 
+let count = 0;
+const latest = new Map<unknown, number>();
+
+/** How often the server has been told of a record. */
+export const countTold = (): number => count;
+
+/** Whether the server was told of a record since that was so many times: what was read then is old. */
+export const isToldSince = (recordId: unknown, moment: number): boolean => (latest.get(recordId) ?? 0) > moment;
+
 /**
  * In hybrid mode the device has copies of the records that it keeps, and of others that belong to them. Pages read these, so what
  * the server is told has to be done there, too. Notes what a write holds, and answers what follows it.
@@ -38,8 +47,9 @@ export function noteTold(
     ]),
   ];
   return async () => {
+    latest.set(record.getId(), ++count);
     // One that is being stored holds what was read before.
-    await modelCacheService().getManager(record.modelName)?.getIsRecordCached(record.getId());
+    await modelCacheService().getManager(record.modelName)?.whenStored?.(record.getId());
     for (const told of all) await repeatOnDevice(told);
   };
 }

@@ -11,6 +11,8 @@ export interface ModelCacheManager {
   /** Whether records that a page shows are to be kept, too. */
   shouldPutToCache(): boolean;
   putRecord(record: BaseModel): Promise<void>;
+  /** Waits until a record that is on its way to the device can be changed there. */
+  whenStored?(recordId: unknown): Promise<void>;
   /** What to read of the kept records in place of a query. */
   getReadQueryConfig(queryConfig?: QueryConfig | null): QueryConfig;
   /** Which of them, as a filter of the data service. */

@@ -239,18 +239,32 @@ test("what is on its way to the device when it is wiped doesn't come any more", 
   expect(rows("SELECT [Id] FROM [Contact] UNION ALL SELECT [Id] FROM [SysMobileSyncDate]")).toEqual([]);
 });
 
-test("what is typed while a record is taken to the device isn't in its copy", async () => {
-  await client.call(typeWhileKept, id(1), "Typed");
-  expect(rows("SELECT [Name] FROM [Contact]")).toEqual([{ Name: "Ann O'Neil" }]);
+test("what is typed while a record is taken to the device isn't in its copy, and what is saved by then is", async () => {
+  const keep = (number: number, saved: string | null) => client.call(typeBeforeKept, id(number), "Typed", saved);
+  await keep(1, null);
+  await keep(2, "by the same page");
+  await keep(3, "by somebody else");
+  expect(rows("SELECT [Name] FROM [Contact] ORDER BY [Id]")).toEqual(
+    ["Ann O'Neil", "Typed", "Typed"].map((Name) => ({ Name })),
+  );
 });
 
-/** Types in a record that was read from the server just now. */
-async function typeWhileKept({ ModelCache, ApplicationConfig, model }: any, id: string, name: string): Promise<void> {
+/** Types in a record that was read from the server just now, and may save it there before it is taken to the device. */
+async function typeBeforeKept(Quovane: any, id: string, name: string, saved: string | null): Promise<void> {
+  const { ModelCache, ApplicationConfig, QueryConfig, model } = Quovane;
+  const manager = ModelCache.getManager("Contact");
   const queryConfig = ApplicationConfig.getRecordQueryConfig("Contact", true);
-  const record = await new Promise<any>((success, failure) =>
-    model.Contact.load(id, { queryConfig, purpose: "show", success, failure }),
-  );
-  const kept = ModelCache.getManager("Contact").putRecord(record);
+  const load = () =>
+    new Promise<any>((success, failure) => model.Contact.load(id, { queryConfig, purpose: "show", success, failure }));
+  await manager.getIsRecordCached(id);
+  const record = await load();
+  const changed = saved === "by somebody else" ? await load() : record;
+  if (saved) {
+    changed.set("Name", name);
+    const changes = new QueryConfig({ modelName: "Contact", columns: ["Name"] });
+    await new Promise((success, failure) => changed.save({ queryConfig: changes, success, failure }));
+  }
+  const kept = manager.putRecord(record);
   record.set("Name", name);
   await kept;
 }

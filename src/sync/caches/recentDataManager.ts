@@ -4,9 +4,11 @@ import { ExistsFilter } from "#data/dataService/filters";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
+import { countTold, isToldSince } from "#data/proxies/toldRecords";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { recentsDataManager } from "#database/local/recentsDataManager";
+import { applicationConfig } from "#structure/applicationConfig";
 import { type Answers, isSilence, promised, run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -36,6 +38,8 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   private readonly arrivals = new Map<string, Arrival>();
   /** By identifier: when somebody asked whether a record is kept, who reads it then, from the server if it isn't. */
   private readonly moments = new Map<string, number>();
+  /** The same for what pages tell the server at once, since the record was stored last. */
+  private readonly firstAsked = new Map<string, number>();
 
   /** The record is erased whatever becomes of this. */
   eraseRecentOnModelEvent({ success, cancelled, scope }: Answers, { record }: { record: BaseModel }): void {
@@ -77,13 +81,13 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
    * read isn't kept.
    */
   async saveRecordToCache(sourceRecord: BaseModel, isRecentRecordExists: boolean): Promise<void> {
-    // What was typed, or set by rules, may never be saved.
-    const records = [sourceRecord.cloneSaved()];
+    const saved = await this.findSaved(sourceRecord);
+    if (!saved) return;
     const { modelName } = sourceRecord;
     const associated = modelCacheUtils.getApplicationConfigAssociatedModels(this.modelName);
     const moment = this.moments.get(String(sourceRecord.getId()));
     const all = { useAllColumns: true, shouldInsertLookups: true };
-    await modelCacheStore.saveWithAssociations({ modelName, records, ...all, moment });
+    await modelCacheStore.saveWithAssociations({ modelName, records: [saved], ...all, moment });
     if (!(await isOnDevice(sourceRecord))) return;
     const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord));
     if (hasMore) {
@@ -94,6 +98,19 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
       await importer?.importAssociatedModels({ modelNames: associated.map(nameOf), importConfig });
     }
     await this.saveRecent(sourceRecord, true, isRecentRecordExists || hasMore);
+  }
+
+  /** The record as it is saved: read anew if the server was told of it since somebody read it there. */
+  private async findSaved(record: BaseModel): Promise<BaseModel | undefined> {
+    const id = String(record.getId());
+    const moment = this.firstAsked.get(id) ?? 0;
+    this.firstAsked.delete(id);
+    // What was typed, or set by rules, may never be saved.
+    if (!isToldSince(record.getId(), moment)) return record.cloneSaved();
+    this.moments.set(id, await readMoment());
+    const queryConfig = applicationConfig.getRecordQueryConfig(this.modelName, true);
+    const request = { queryConfig, proxyType: ProxyType.Online, isCancelable: false, suppressRequestEvents: true };
+    return promised<BaseModel | undefined>((answers) => this.getModel().load(id, { ...request, ...answers }));
   }
 
   override addModelHandlers(): void {
@@ -116,15 +133,21 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
 
   /** Of a record on its way to the device the answer waits: what is changed at the server meanwhile would be missing here. */
   override async getIsRecordCached(recordId: unknown): Promise<boolean> {
-    await this.arrivals.get(String(recordId))?.isTold;
+    await this.whenStored(recordId);
+    const id = String(recordId);
+    if (!this.firstAsked.has(id)) this.firstAsked.set(id, countTold());
     try {
-      this.moments.set(String(recordId), await readMoment());
+      this.moments.set(id, await readMoment());
     } catch (error) {
       if (isSilence(error)) throw error;
       // A database that can't be read keeps nothing.
       return false;
     }
     return Boolean(await this.getRecentRecord(recordId));
+  }
+
+  async whenStored(recordId: unknown): Promise<void> {
+    await this.arrivals.get(String(recordId))?.isTold;
   }
 
   override async getIsAssociatedModelCached(associatedModelName: string, parentRecordId?: unknown): Promise<boolean> {

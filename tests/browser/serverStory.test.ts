@@ -82,8 +82,13 @@ test("where the records are at the server, those that the user has opened are th
   await openSection(page, "Contact", "Contacts");
   const row = shown(".x-base-page .x-list-item").filter({ has: page.locator(".x-icon:not(.x-icon-default)") });
   const name = await row.locator(".x-list-title").first().innerText();
+  await control(page, "rule", { match: { path: "SelectQuery", body: '"Activity"' }, do: { hold: "activities" } });
   await page.getByText(name).tap();
   const recents = () => phone.control("database", "SELECT IsValid FROM SysMobileRecents");
+  await expect.poll(recents).toEqual([{ IsValid: 0 }]);
+  // The page can be used while the activities are on their way.
+  await shown("#ContactPreviewPage > .x-mask").waitFor({ state: "hidden" });
+  await control(page, "release", { name: "activities" });
   await expect.poll(recents).toEqual([{ IsValid: 1 }]);
 
   await phone.control("connection", "none");

@@ -387,18 +387,19 @@ export class BaseRecordPage
     return isWanted && this.getPageHistoryItem()?.rawConfig.shouldPutToCache !== false;
   }
 
+  /** Answers once the record can be changed on the device. What belongs to it may take long to come: nobody waits for that. */
   async putToCacheIfAvailable(
     record: BaseModel,
     manager = this.shouldPutToCache() ? this.getDataCacheManager() : null,
   ): Promise<{ isPutToCache: boolean }> {
     if (!manager) return { isPutToCache: false };
-    try {
-      await manager.putRecord(record);
-      return { isPutToCache: true };
-    } catch (error) {
-      logger.error(error as Exception);
-      return { isPutToCache: false };
-    }
+    const put = manager.putRecord(record);
+    put.catch((error) => logger.error(error as Exception));
+    const stored = manager.whenStored?.(record.getId()) ?? put;
+    return Promise.race([put, stored]).then(
+      () => ({ isPutToCache: true }),
+      () => ({ isPutToCache: false }),
+    );
   }
 
   // After a save of another page

@@ -21,7 +21,7 @@ interface Told {
 let count = 0;
 const latest = new Map<unknown, number>();
 
-/** How often the server has been told of a record. */
+/** How often the server has been told of any record. */
 export const countTold = (): number => count;
 
 /** Whether the server was told of a record since that was so many times: what was read then is old. */
@@ -70,6 +70,7 @@ function namedColumns({ self, data }: BaseModel): string[] {
 
 /** Of a record that the device doesn't have nothing is written, unless it is new. */
 async function repeatOnDevice({ action, copy, columns }: Told): Promise<void> {
+  if (copy.self.IsVirtual) return;
   copy.phantom = action === "create";
   for (const column of columns) copy.markModified(column);
   copy.setProxyType(ProxyType.Offline);

@@ -82,7 +82,12 @@ test("servers are offered as the user types, and quick taps on the version switc
   await offer.waitFor({ state: "hidden" });
 
   await field.fill(own);
+  await control(page, "rule", { match: { path: "GetDefaultWorkspacePath" }, do: { hold: "workspace" } });
   await field.press("Enter");
+  await control(page, "held", { name: "workspace" });
+  // Nothing else can be begun while the server thinks.
+  expect(await page.evaluate("Quovane.Mask.isMasked()")).toBe(true);
+  await control(page, "release", { name: "workspace" });
   await page.getByLabel("Username").waitFor();
   // The page comes again before it has gone.
   await page.evaluate(

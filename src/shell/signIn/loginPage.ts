@@ -126,10 +126,13 @@ export class LoginPage extends references(BaseSettingsPage, {
   private useServer(): void {
     this.updateCurrentUserInfoServerUrl();
     void addRecentServer(currentUserInfo.serverUrl);
+    // Who chooses the demo server meanwhile would get this one's workspace, and its sign-in page.
+    busyMask.show();
     this.updateCurrentUserInfoWorkspacePath(null, () =>
       this.saveSysSettings(() => {
         this.pause.start(pauseTime);
         void this.loginByAuthProvider();
+        busyMask.hide();
       }),
     );
   }

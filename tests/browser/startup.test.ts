@@ -167,6 +167,12 @@ test.each(variants)("with the query '%s' users sign in and out on the server's o
     Quovane.CurrentUserInfo.serverUrl = new URL("server/", location.href).href;
     Quovane.LoginManager.initialize(scheme);
   });
+  if (!query) {
+    const left = use("LoginManager", "login").catch(() => "left");
+    await page.frameLocator("iframe").getByRole("button", { name: "Sign in" }).waitFor();
+    await phone.control("event", "backbutton");
+    expect(await left).toBe("left");
+  }
   const opened = query ? page.waitForEvent("popup") : undefined;
   const signedIn = use("LoginManager", "login");
   const place = (await opened) ?? page.frameLocator("iframe");

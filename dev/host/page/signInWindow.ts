@@ -11,6 +11,14 @@ back.style.cssText =
   "font:inherit;color:inherit;background:none;border:0;min-height:48px;align-self:start;padding:0 16px";
 back.addEventListener("click", () => tell("onAuthorizationFailed", "The sign-in was left"));
 
+/** As long as the window is open the phone's back button is its, not the application's. */
+const takeBack = (event: Event) => {
+  if (!layer.isConnected) return;
+  event.stopImmediatePropagation();
+  if (back.isConnected) back.click();
+};
+document.addEventListener("backbutton", takeBack, true);
+
 type Slot = "onAuthorized" | "onAuthorizationFailed";
 
 function tell(slot: Slot, ...values: string[]): void {

@@ -41,6 +41,8 @@ export interface PageSettings extends PageConfig {
   listeners?: Listeners;
   /** Runs on the controller each time that the page has come. */
   onPageLoaded?: (isLaunch: boolean) => void;
+  /** Runs when something else was opened, or nothing came, while the page's script was being loaded. */
+  onPageGivenUp?: () => void;
   /** The stopwatch that was started when the user went to the page. */
   counterKey?: string;
   /** Whether the page was opened, rather than gone back to. */

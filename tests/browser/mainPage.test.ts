@@ -287,6 +287,14 @@ test("an answer that comes after the user went on opens nothing, and a section t
   await entry("Contact").tap();
   await settle();
   expect(await run("shown()")).toEqual(["ContactGrid"]);
+  // Whoever has covered the screen until their page comes hears that it doesn't.
+  await run(`{
+    const open = (name) =>
+      Quovane.util.openPage({ pageSchemaName: name, onPageGivenUp: () => steps.push(name + " given up") });
+    for (const name of ["First", "Second"]) open(name);
+    waiting.at(-1).success();
+  }`);
+  expect(await run("steps.filter((step) => /given up/.test(step))")).toEqual(["First given up"]);
 });
 
 describe("on a tablet", () => {

@@ -368,6 +368,11 @@ describe("rows", () => {
     tap(page, first);
     expect(opened).toMatchObject([{ pageSchemaName: "VisitPreview", recordId: "1", isStartRecord: true }]);
     for (const _ of [1, 2]) opened[0]?.onPageLoaded?.(true);
+    expect(steps.splice(0)).toEqual(["busy", "idle"]);
+    // A notification may open another page before this one's script is there; the way back leads to it.
+    tap(page, first);
+    opened[1]?.onPageGivenUp?.();
+    opened[1]?.onPageLoaded?.(true);
     expect(steps).toEqual(["busy", "idle"]);
   });
 

@@ -101,11 +101,12 @@ export class ListRows extends Base {
     this.getView()?.setActionsHidden(true);
     let isWaiting = true;
     // The page also calls each time that the user comes back to it.
-    const onPageLoaded = () => {
+    const uncover = () => {
       if (isWaiting) busyMask.hide();
       isWaiting = false;
     };
-    openPreviewPage(model, deepMerge({ recordId, isStartRecord: true, onPageLoaded }, previewConfig));
+    const ends = { onPageLoaded: uncover, onPageGivenUp: uncover };
+    openPreviewPage(model, deepMerge({ recordId, isStartRecord: true, ...ends }, previewConfig));
   }
 
   /** Without an identifier it is a new record's page. */

@@ -227,7 +227,9 @@ export class MainPageController
     const success = () => {
       const classes = root.LastLoadedPageData as PageClasses;
       pageCache.addItem(pageName, classes);
-      if (this.awaited === config) open(classes);
+      if (this.awaited !== config) return;
+      this.awaited = null;
+      open(classes);
     };
     const failure = (exception: Error) => {
       if (this.awaited === config) this.onPageFailure(exception);
@@ -237,8 +239,10 @@ export class MainPageController
 
   /** The page below can't be used any more: a record opened from it would come after a page that never came. */
   private setAwaited(config: PageSettings | null): void {
+    const givenUp = this.awaited;
     this.awaited = config;
     this.getView()?.element.toggleCls("x-page-awaited", config !== null);
+    givenUp?.onPageGivenUp?.();
   }
 
   private forward(config: PageSettings): void {

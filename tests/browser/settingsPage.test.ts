@@ -75,6 +75,13 @@ test("the settings tell the server's address and start a synchronization, unless
   });
   await expect.poll(() => spinner.count()).toBe(1);
   expect(await run("steps")).toEqual([["synchronize", false, { restrictBackgroundMobileData: false }]]);
+  // While the user was away, the phone has done it by itself.
+  await run(`{
+    const row = Quovane.create("SysMobileApplicationSettings", { LastSyncDate: new Date(2027, 0, 31, 9, 45) });
+    Quovane.MobileSettingsManager.load = ({ success }) => success(row);
+    Quovane.Application.fire("resume");
+  }`);
+  await page.getByText(/Last Synchronization: .*31.*9:45/).waitFor();
 });
 
 test("another workplace is taken when the user agrees and no synchronization is in the way, and the connection stays", async () => {

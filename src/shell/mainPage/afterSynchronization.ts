@@ -1,13 +1,17 @@
 import { notification } from "#controls/notifications/notification";
 import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
+import { currentUserInfo } from "#core/user/currentUserInfo";
 import { SyncRunType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { mobileSettingsManager, type SettingsRow } from "#database/settings/settingsManager";
+import { type SyncRecord, syncService } from "#device/facades/syncService";
 import { pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { Component } from "#screen/component";
 import { lookupCache } from "#structure/loading/lookupCache";
+import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { showNotification } from "#sync/entry/outcomes";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
 import { takeNews } from "#sync/errorLog/news";
@@ -31,6 +35,20 @@ export async function readAllAnew(): Promise<void> {
     if (!isSilence(error)) logger.error(error as Error);
   }
   readPagesAnew();
+}
+
+/** For a user who comes back: the phone may have synchronized by itself meanwhile, or is still at it. */
+export async function catchUp(): Promise<void> {
+  try {
+    const { isStarted, isCancelable } = await promised<SyncRecord>((answers) => syncService.getSyncData(answers));
+    if (isStarted && !isCancelable) return syncServiceProgress.observe();
+    const row = await promised<SettingsRow | null>((answers) => mobileSettingsManager.load(answers));
+    if (!row || Number(row.get("LastSyncDate")) === Number(currentUserInfo.lastSyncDate)) return;
+  } catch (error) {
+    if (!isSilence(error)) logger.warn(error);
+    return;
+  }
+  await readAllAnew();
 }
 
 /** Leads to all that was refused, as long as it can be seen. */

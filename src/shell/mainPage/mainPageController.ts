@@ -42,7 +42,7 @@ import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
-import { readAllAnew, tellOfRefusals } from "./afterSynchronization";
+import { catchUp, readAllAnew, tellOfRefusals } from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
@@ -76,6 +76,7 @@ export class MainPageController
     // What waits for the end of the sign-in is opened after that.
     application.on("signinleft", this.onSignInLeft, this, { order: "before" });
     syncServiceProgress.on("recordschanged", readAllAnew, this);
+    application.on("resume", catchUp, this);
     syncManager.on("syncfailed", tellOfRefusals, this);
     this.own(router.takeBack(() => this.onBack()));
   }

@@ -138,6 +138,11 @@ export class SettingsPage extends references(BaseSettingsPage, {
     this.getServer()?.setValue(currentUserInfo.serverUrl);
   }
 
+  /** A synchronization that began elsewhere has ended. */
+  override refreshDirtyData(): void {
+    this.updateLastSyncDate();
+  }
+
   updateLastSyncDate(): void {
     this.getView()?.updateLastSyncDate(currentUserInfo.lastSyncDate);
   }

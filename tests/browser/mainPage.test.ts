@@ -18,6 +18,12 @@ const settle = () => page.evaluate(() => stage.settle());
 const entry = (marker: string) => page.locator(`.x-navigation-list [data-item-marker="${marker}"]`);
 const run = (script: string): Promise<any> => page.evaluate(script);
 
+/** A popup that stays on the way back, as a list's filters do. */
+const openPopup = () =>
+  run(`void (globalThis.popup = Quovane.Viewport.add(
+    Quovane.create("Quovane.Container", { popup: { ignoreBack: false }, hidden: true, html: "Filters" }),
+  )).show()`);
+
 const start = async (size: PhoneOptions["size"], manifest?: object) => {
   phone = new Phone({ size });
   page = await startMainPage(phone, manifest);
@@ -173,6 +179,12 @@ test("without a connection one page says so, and leads back as soon as there is 
   await lose();
   await again();
   expect(await run("[shown(), routes.getLength()]")).toEqual([["ContactGrid"], 1]);
+  // A popup goes with its page: the way back leads to that.
+  await openPopup();
+  await lose();
+  await run("Quovane.Router.back()");
+  await settle();
+  expect(await run("[shown(), routes.getLength()]")).toEqual([["ContactGrid"], 1]);
   await run("view.deselectMenu()");
   await openRecord("ContactPreview");
   await lose();
@@ -325,6 +337,21 @@ describe("on a tablet", () => {
     expect(await run("shown()")).toEqual(["ContactGrid", "ContactPreview"]);
     await run("view.selectByName('Account')");
     expect(await run("shown()")).toEqual(["AccountGrid"]);
+  });
+
+  test("a notification's record takes the place of the one beside the list, and the list's popup comes again after it", async () => {
+    await start("tablet");
+    await entry("Contact").tap();
+    await openRecord("ContactPreview", { isStartRecord: true });
+    await openPopup();
+    await run("Quovane.Application.fire('summoned', { kind: 'link', data: {} })");
+    await openRecord("DealEdit", { isStartRecord: true });
+    await settle();
+    const state = () => run("[shown(), routes.getLength(), popup.isHidden()]");
+    expect(await state()).toEqual([["ContactGrid", "DealEdit"], 3, true]);
+    await run("Quovane.Router.back()");
+    await settle();
+    expect(await state()).toEqual([["ContactGrid"], 2, false]);
   });
 
   test.each([

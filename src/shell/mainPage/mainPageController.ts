@@ -53,6 +53,8 @@ const conflictsKey = "showSyncConflicts";
 /** Offers another try when the server was lost. */
 const retryPage = "mobileretryconnectpageview";
 
+/** How many places the router takes off before the next one. */
+type Offset = Pick<RouteConfig, "offset"> | null;
 type BasePageOptions = { direction?: "left" | "right" } | null;
 
 /**
@@ -166,9 +168,9 @@ export class MainPageController
     // The script of a notification or a link opens it: the user has chosen neither to leave a page nor to lose anything.
     const isSummoned = this.summons.latest !== null;
     const open = () => {
-      if (isSummoned) this.coverPopups();
       this.layStart(config);
-      const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...this.getOffset(config) };
+      const offset = isSummoned ? this.coverPopups(this.getOffset(config)) : this.getOffset(config);
+      const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...offset };
       router.route(hasClasses ? "page" : "record", this, [config], routeConfig);
     };
     if (!isSummoned || canLeave(this.getPagesLeftFor(config), open)) open();
@@ -180,14 +182,27 @@ export class MainPageController
     return isStartRecord === true ? pageNavigator.getChildrenHistoryItems() : [];
   }
 
-  /** Those that stay on the way back would lie over the page. They come again with what was typed there. */
-  private coverPopups(): void {
+  /** Takes off the router's way the popups that stay there while something else is shown, the uppermost first. */
+  private takePopups(): State[] {
+    const popups: State[] = [];
     const history = router.Manager?.history;
-    for (let place = 0; history?.getState(place)?.ignoreBack === false; place++) {
-      const { scope } = history.getState(place) as State;
-      if (!(scope instanceof Container)) return;
-      scope.cover();
+    for (let state = history?.getCurrentState(); state?.ignoreBack === false; state = history?.getCurrentState()) {
+      if (!(state.scope instanceof Container)) break;
+      popups.push(state);
+      history?.popState();
     }
+    return popups;
+  }
+
+  /** They would lie over the page. They come again with what was typed there. Answers what is left to take off the way. */
+  private coverPopups(offset: Offset): Offset {
+    const popups = this.takePopups();
+    for (const { scope } of popups) (scope as Container).cover();
+    if (popups.length === 0 || offset?.offset === -1) return offset;
+    // They belong to a list, which stays when another record takes the place of the one beside it.
+    router.Manager?.applyOffset(offset?.offset);
+    for (const state of popups.reverse()) router.Manager?.history.pushState(state);
+    return null;
   }
 
   /** Before the user has chosen a section, the way back from a page leads to the menu. */
@@ -198,7 +213,7 @@ export class MainPageController
   }
 
   /** The router leaves as many places behind as the navigator closes pages. */
-  private getOffset(config: PageConfig): Pick<RouteConfig, "offset"> | null {
+  private getOffset(config: PageConfig): Offset {
     if (config.isStartPage === true) return { offset: -1 };
     return config.isStartRecord === true ? { offset: this.getPagesLeftFor(config).length } : null;
   }
@@ -376,6 +391,8 @@ export class MainPageController
     busyMask.hide({ force: true });
     if (PageLoginProvider.isPageOpen()) return;
     if (!hasInput()) {
+      // Their pages close, and the way back leads to those.
+      for (const { scope } of this.takePopups()) (scope as Container).baseHide();
       router.route("basepage", this, [retryPage]);
       return;
     }

@@ -223,11 +223,19 @@ test("whoever doesn't sign in anew comes back to the page before, as it was", as
   await run("Quovane.BaseLauncher.initializeRoutes(() => {})");
   await entry("Contact").tap();
   await settle();
+  await openPopup();
   await run("Quovane.Application.handleAuthenticationFailure()");
   await settle();
+  // It would lie over the sign-in page.
+  expect(await run("popup.isHidden()")).toBe(true);
   await page.locator("#CredentialsPage").getByRole("button").first().tap();
   await settle();
-  expect(await run("[shown(), view.isMenuClosed, view.cardIsEmpty]")).toEqual([["ContactGrid"], true, false]);
+  expect(await run("[shown(), view.isMenuClosed, view.cardIsEmpty, popup.isHidden()]")).toEqual([
+    ["ContactGrid"],
+    true,
+    false,
+    false,
+  ]);
 });
 
 test("an invitation goes with a tap beside it, and each is a new one", async () => {

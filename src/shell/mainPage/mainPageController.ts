@@ -417,7 +417,9 @@ export class MainPageController
     };
     const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
     const login = () => {
-      if (!PageLoginProvider.isPageOpen()) loginManager.login(config);
+      if (PageLoginProvider.isPageOpen()) return;
+      if (!loginManager.hasWindow()) this.coverPopups(null);
+      loginManager.login(config);
     };
     if (showMessage) messageBox.showMessage(loginManager.getAuthFailedMessage(), null, login);
     else login();

@@ -78,7 +78,6 @@ export class MainPageController
     // What waits for the end of the sign-in is opened after that.
     application.on("signinleft", this.onSignInLeft, this, { order: "before" });
     syncServiceProgress.on("recordschanged", readAllAnew, this);
-    application.on("resume", catchUp, this);
     syncManager.on("syncfailed", tellOfRefusals, this);
     this.own(router.takeBack(() => this.onBack()));
   }
@@ -94,6 +93,7 @@ export class MainPageController
 
   initializeMainPage(): void {
     this.getView()?.getMenuList().on("select", this.onListSelect, this);
+    application.on("resume", catchUp, this);
     if (features.getIsEnabled("UseMobilePushNotifications")) pushNotification.initialize();
     if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.initialize();
   }

@@ -96,6 +96,8 @@ describe("a row", () => {
   test.each([
     ["0 in the subtitle and not as title", '{ primaryColumn: "Count", subtitleColumns: ["Count", "Due"] }', "0"],
     ["subtitles with separators", '{ subtitleColumns: ["Name", "Count", () => "x"] }', "Note 1|Note 1 • 0 • x"],
+    ["a subtitle that one function makes", "{ subtitleColumns: ({ Name }) => Name + '!' }", "Note 1|Note 1!"],
+    ["what a broken function leaves", "{ subtitleColumns: [({ No }) => No.length, 'Count'] }", "Note 1|0"],
     ["a secondary column", '{ secondaryColumn: "Name", secondaryColumnLabel: "Of" }', "Note 1|Of:|Note 1"],
     ["labelled columns", '{ groupColumns: [{ name: "Count", label: "No" }, "Due"] }', "Note 1|No0"],
     ["the first of many lines", '{ groupColumns: [{ name: "Text", isMultiline: true }] }', "Note 1|a\nb\nc\nd\ne..."],

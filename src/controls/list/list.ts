@@ -29,11 +29,12 @@ const pullRefreshClass = "Quovane.controls.plugin.ListPullRefresh";
 @published("Quovane.controls.List", { also: ["Quovane.List"], type: "qvlist" })
 export class List extends options(RowDataList, {
   primaryColumn: null as ColumnEntry | null,
-  subtitleColumns: null as readonly ColumnConfig[] | null,
+  /** A path or function alone counts as a list of one; so it does for `groupColumns`. */
+  subtitleColumns: null as readonly ColumnConfig[] | ColumnEntry | null,
   subtitleSeparator: " • ",
   secondaryColumn: null as ColumnEntry | null,
   secondaryColumnLabel: null as string | null,
-  groupColumns: null as readonly ColumnConfig[] | null,
+  groupColumns: null as readonly ColumnConfig[] | ColumnEntry | null,
   /** Whether long values of several lines are shortened. */
   shouldTruncateSymbols: true,
   defaultImage: null as string | null,

@@ -1,4 +1,5 @@
 import { isLocalUrl } from "#core/addresses/serverAddress";
+import { logger } from "#core/log/logger";
 import { isValidGuid } from "#core/values/guid";
 import { images } from "#remote/files/images";
 import { type Content, type Part, RowContent } from "#screen/lists/content";
@@ -25,11 +26,11 @@ export type ColumnConfig =
 /** The options that a template reads once, when it is made. */
 export interface RowSettings {
   readonly primaryColumn: ColumnEntry | null;
-  readonly subtitleColumns: readonly ColumnConfig[] | null;
+  readonly subtitleColumns: readonly ColumnConfig[] | ColumnEntry | null;
   readonly subtitleSeparator: string;
   readonly secondaryColumn: ColumnEntry | null;
   readonly secondaryColumnLabel: string | null;
-  readonly groupColumns: readonly ColumnConfig[] | null;
+  readonly groupColumns: readonly ColumnConfig[] | ColumnEntry | null;
   readonly imageColumn: string | null;
   /** The path of the identifier of the record that holds the image. */
   readonly imagePrimaryColumn: string | null;
@@ -78,9 +79,10 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
   },
 
   getSubtitle(data) {
-    if (!this.subtitleColumns?.length) return null;
+    const columns = listed(this.subtitleColumns);
+    if (columns.length === 0) return null;
     const parts: Part[] = [];
-    for (const column of this.subtitleColumns) {
+    for (const column of columns) {
       const value = entryValue(column, data);
       if (isEmpty(value)) continue;
       if (parts.length > 0) parts.push({ cls: "qv-list-subtitle-separator", html: this.subtitleSeparator });
@@ -100,9 +102,10 @@ export const rowPieces: RowPieces & ThisType<RowTemplate> = {
   },
 
   getGroup(data) {
-    if (!this.groupColumns?.length) return null;
+    const columns = listed(this.groupColumns);
+    if (columns.length === 0) return null;
     const parts: Part[] = [];
-    for (const column of this.groupColumns) {
+    for (const column of columns) {
       const value = entryValue(column, data);
       if (isEmpty(value)) continue;
       const { label = "", isMultiline = false } = typeof column === "object" ? column : {};
@@ -153,9 +156,27 @@ function imageOf(cls: string, address: unknown): Part {
   return { cls, html, style: images.getImageStyleByUrl(url) };
 }
 
+function listed(columns: RowSettings["subtitleColumns"]): readonly ColumnConfig[] {
+  return isEmpty(columns) ? [] : [columns as ColumnConfig | ColumnConfig[]].flat();
+}
+
 function entryValue(column: ColumnConfig, data: RowData): unknown {
   if (typeof column === "string") return data[column];
-  if (typeof column === "function") return column(data);
-  if (column.convertFunction) return column.convertFunction(data);
+  if (typeof column === "function") return madeBy(column, data);
+  if (column.convertFunction) return madeBy(column.convertFunction, data);
   return column.name === undefined ? undefined : data[column.name];
+}
+
+/** The functions of which the log knows that they throw. */
+const broken = new WeakSet<(data: RowData) => unknown>();
+
+/** A row does without what a script's function can't make of its data. */
+function madeBy(convert: (data: RowData) => unknown, data: RowData): unknown {
+  try {
+    return convert(data);
+  } catch (error) {
+    if (!broken.has(convert)) logger.error(error);
+    broken.add(convert);
+    return undefined;
+  }
 }

@@ -92,6 +92,14 @@ test("the rows of a detail are read by a query of their own", () => {
   expect([read().columns, rowsRead("phones")?.columns, order]).toEqual([["Id"], ["Contact", "Number"], ["Number"]]);
   expect(recordPage.getColumnSetConfigByColumnName("Any", "Contact", "Phone")?.name).toBe("phones");
 
+  const ofContact = (column: string, model: string) =>
+    recordPage.getColumnSetConfigByColumnName(column, "Contact", model)?.name;
+  recordPage.addEmbeddedDetail("Contact", { ...detail, name: "oldPhones" }, [{ name: "Number" }, { name: "Until" }]);
+  recordPage.addEmbeddedDetail("Contact", { ...detail, name: "staff", modelName: "Contact" }, [{ name: "Boss" }]);
+  recordPage.addColumnSet("Contact", { name: "main" }, [{ name: "Number" }]);
+  expect([ofContact("Until", "Phone"), ofContact("Number", "Phone")]).toEqual(["oldPhones", "phones"]);
+  expect([ofContact("Boss", "Contact"), ofContact("Number", "Contact")]).toEqual(["staff", "main"]);
+
   const query = rowsRead("phones");
   recordPage.configureEmbeddedDetail("Contact", "phones", { foreignKey: "Owner", pagingConfig: { top: 5 } });
   expect(recordPage.getColumnSetConfig("Contact", "phones").pagingConfig).toEqual({ top: 3 });

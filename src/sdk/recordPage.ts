@@ -25,6 +25,22 @@ import { dropColumns, forgetSetting, needColumns, releaseColumns } from "./neede
 type Positions = Readonly<Record<string, number>>;
 
 /**
+ * The set that shows a column of the page's model, or the detail whose rows are of another one. Of several details with rows of
+ * one model, which may be the page's own, it is the first that has the column.
+ */
+export function findColumnSet(
+  sets: KeyedCollection<ColumnSet>,
+  columnName: string,
+  mainModelName: string,
+  contextModelName: string,
+): ColumnSet | undefined {
+  const hasColumn = ({ columns }: ColumnSet) => columns.get(columnName) !== undefined;
+  const isDetail = ({ modelName }: ColumnSet) => modelName === contextModelName;
+  const own = contextModelName === mainModelName && sets.findBy((set) => !set.modelName && hasColumn(set));
+  return own || sets.findBy((set) => isDetail(set) && hasColumn(set)) || sets.findBy(isDetail);
+}
+
+/**
  * Says what the record pages of a model show: groups of columns and details, the column sets, in order. What they show is
  * read with the record. A set that isn't there is passed over.
  */
@@ -81,16 +97,12 @@ class RecordPage extends Base {
     return applicationConfig.getModelConfig(model).columnSets.get(name);
   }
 
-  /** The set that shows a column of the page's model, or the detail whose rows are of another one. */
   getColumnSetConfigByColumnName(
     columnName: string,
     mainModelName: string,
     contextModelName: string,
   ): ColumnSet | undefined {
-    const isOfDetail = contextModelName !== mainModelName;
-    return this.getColumnSets(mainModelName).findBy(({ modelName, columns }) =>
-      isOfDetail ? modelName === contextModelName : columns.get(columnName) !== undefined,
-    );
+    return findColumnSet(this.getColumnSets(mainModelName), columnName, mainModelName, contextModelName);
   }
 
   getIsEmbeddedDetail(columnSetConfig?: Partial<ColumnSet> | null): boolean | undefined {

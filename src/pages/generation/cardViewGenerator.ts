@@ -5,7 +5,7 @@ import { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { behaviour } from "#sdk/behaviour";
-import { recordPage } from "#sdk/recordPage";
+import { findColumnSet, recordPage } from "#sdk/recordPage";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { ColumnItem, ColumnSet } from "#structure/pageSettings";
@@ -173,10 +173,8 @@ export class CardViewGenerator extends options(Base, {
 
   /** The field of a column of the page's model, or of a detail's. */
   generateColumnItemByName(columnName: string, contextModelName: string): Description | null {
-    const isOfDetail = contextModelName !== this.modelName;
-    const set = this.columnSetsConfigs?.findBy(({ modelName, columns }) =>
-      isOfDetail ? modelName === contextModelName : !modelName && columns.get(columnName) !== undefined,
-    );
+    const sets = this.columnSetsConfigs;
+    const set = sets && findColumnSet(sets, columnName, this.modelName ?? "", contextModelName);
     const column = set?.columns.get(columnName);
     return column ? this.generateColumnItem(column, contextModelName) : null;
   }

@@ -469,6 +469,18 @@ describe("on a phone", () => {
       expect(await title()).toBe("Contacts, read anew");
     });
 
+    test("open the folded detail in which something is missing, though another has records of the same model", async () => {
+      await run(`Quovane.sdk.RecordPage.addEmbeddedDetail("Contact", { name: "Former", modelName: "ContactCommunication",
+        primaryKey: "Id", foreignKey: "Contact" }, [{ name: "Number" }]) ?? 0`);
+      await press("Change Andrea");
+      await giveNumbers(2, 1);
+      const set = "Contact_Edit_Communications_ColumnSet";
+      await run(`void Quovane.ComponentRegistry.get("${set}").setConfig({ isCollapsed: true })`);
+      await type("Job title", "Managing director");
+      await press("Save");
+      await page.locator(`#${set} [aria-invalid=true]`).waitFor();
+    });
+
     test("that find nothing wrong leave the mark of one that does", async () => {
       await rule(["Email"], `record.changeProperty("Email", { isValid: { value: true } }); answers.success(true)`);
       await press("Change Andrea");

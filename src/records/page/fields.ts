@@ -1,4 +1,5 @@
 import type { ColumnSet } from "#controls/record/columnSet";
+import { EmbeddedDetail } from "#controls/record/embeddedDetail";
 import type { RecordField } from "#controls/record/fields";
 import { openEditPage } from "#core/application/pageOpening";
 import type { CardViewMode } from "#core/vocabulary/enums";
@@ -41,6 +42,10 @@ export class RecordFields extends Base {
   }
 
   getColumnSetByColumnName(this: BaseRecordPage, column: string, record: BaseModel): ColumnSet | undefined {
+    // Several details may have records of one model.
+    const field = record === this.record ? null : this.getFieldByColumnName(column, record);
+    const detail = field?.up((one) => one instanceof EmbeddedDetail);
+    if (detail) return detail as EmbeddedDetail;
     const modelName = this.getModelName();
     const config = recordPage.getColumnSetConfigByColumnName(column, modelName, record.modelName);
     if (!config) return undefined;

@@ -29,7 +29,7 @@ export class SchemaLoading extends mix(Base, Cancellable) {
     if (this.isInitialized && force !== true) return;
     this.schemaPaths = schemaPaths;
     this.structureItemsCache = [];
-    this.runs = new ScriptRuns();
+    this.runs = new ScriptRuns(this.isInitialized);
     this.isInitialized = true;
   }
 

@@ -16,6 +16,8 @@ export interface ScriptsConfig extends Pick<Answers, "success" | "scope"> {
   ran?: ((script: string, thrown?: Thrown) => void) | null;
   /** The addresses are paths of stored files. */
   useAbsolutePath?: boolean;
+  /** Stored files that may have run in this page already, as they were then. */
+  areRepeated?: boolean;
   /** They come from elsewhere, maybe late: the application's own don't wait for them. */
   unordered?: boolean;
   /** No copy that the web view has kept is used. */
@@ -40,7 +42,7 @@ export class ScriptLoader extends Base {
         failed.push(script);
       }
     };
-    if (isWindows()) for (const script of scripts) await load(script);
+    if (isWindows() || config.areRepeated) for (const script of scripts) await load(script);
     else await Promise.all(scripts.map(load));
     if (failed.length > 0 && failure) run(failure, scope, [failed]);
     else run(success, scope, []);
@@ -52,9 +54,17 @@ const isWindows = () => "WinJS" in globalThis;
 
 /** On Windows the page can't reach stored files: their text is read. */
 async function loadScript(script: string, config: Partial<ScriptsConfig>): Promise<Thrown | undefined> {
-  if (!isWindows() || !config.useAbsolutePath)
-    return environment.loadScript(addressOf(script, config), config.unordered);
-  return environment.runScript(await promised<string>((answers) => File.readToEnd({ name: script, ...answers })));
+  const isRead = config.areRepeated || (isWindows() && config.useAbsolutePath);
+  if (!isRead) return environment.loadScript(addressOf(script, config), config.unordered);
+  const text = await promised<string>((answers) => File.readToEnd({ name: script, ...answers }));
+  const thrown = environment.runScript(text);
+  return isDeclaredAgain(thrown) ? environment.runScript(`{${text}\n}`) : thrown;
+}
+
+/** A page takes a `const`, `let` or `class` of its global scope only once, and runs nothing of a script that has it again. */
+function isDeclaredAgain(thrown?: Thrown): boolean {
+  const { name, message } = Object(thrown?.error) as Partial<Error>;
+  return name === "SyntaxError" && /already been declared|duplicate variable|redeclaration/.test(String(message));
 }
 
 function addressOf(script: string, { useAbsolutePath, disableCache }: Partial<ScriptsConfig>): string {

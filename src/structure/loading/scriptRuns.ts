@@ -13,6 +13,9 @@ export class ScriptRuns {
   private readonly thrown = new Map<string, Exception>();
   private readonly pages = new Map<string, unknown>();
 
+  /** Those of another revision may have run here before. */
+  constructor(private readonly areRepeated = false) {}
+
   /** Answers the files that can't be loaded; they are tried again the next time. */
   async run(paths: readonly string[]): Promise<string[]> {
     const fresh = [...new Set(paths)].filter((path) => !this.broken.has(path));
@@ -35,7 +38,7 @@ export class ScriptRuns {
     const ran = (path: string, thrown?: Thrown) => this.keep(path, thrown);
     const failed = await promised<string[]>(({ success }) =>
       ScriptLoader.load({
-        ...{ scripts, useAbsolutePath: true, disableCache: true, ran },
+        ...{ scripts, useAbsolutePath: true, disableCache: true, areRepeated: this.areRepeated, ran },
         ...{ success: () => success([]), failure: success },
       }),
     );

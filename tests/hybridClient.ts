@@ -14,6 +14,13 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
   { name: "Numbers", modelName: "ContactCommunication", primaryKey: "Id", foreignKey: "Contact" },
   [{ name: "Number" }],
 );
+// It is declared anew when the configuration changes.
+const filters = new Quovane.Filter({ property: "Number", value: "+44 1" });
+Quovane.sdk.RecordPage.addEmbeddedDetail(
+  "Contact",
+  { name: "Emergencies", modelName: "ContactCommunication", primaryKey: "Id", foreignKey: "Contact", filters },
+  [{ name: "CreatedOn" }],
+);
 Quovane.sdk.Details.add("Contact", { name: "Activities", model: "Activity", parentColumnName: "Contact" });
 Quovane.sdk.RecordPage.addColumnSet("Activity", { name: "main", isPrimary: true }, [{ name: "Title" }, { name: "Minutes" }]);
 `;

@@ -113,6 +113,18 @@ test("a record's query gets the columns of lists, rules and import in a copy; it
     Phone: { ...Phone, queryConfig: phones },
   });
   expect(phones.columns).toEqual(["Number"]);
+
+  // A row may stand in both, and is kept once.
+  columnSets.add({ name: "former", modelName: "Phone", foreignKey: "Former" } as never);
+  const former = phones.clone();
+  former.addColumns("Until");
+  recordQueryConfig.associationsConfig.add("former", former);
+  const details = applicationConfig.getAssociationsConfigs("Contact", true);
+  expect(details.map(({ name, queryConfig }) => [name, queryConfig.columns])).toEqual([
+    ["phones", ["Number", "Until"]],
+    ["former", ["Number", "Until"]],
+  ]);
+  expect(applicationConfig.getModelAssociationsConfigs("Contact").Phone?.name).toBe("former");
 });
 
 test("conditions in the older form are converted when somebody asks for them, and again after a failure", () => {

@@ -167,7 +167,7 @@ class ApplicationConfig extends Base {
     const query = this.getModelConfig(modelName).recordQueryConfig.clone();
     if (appendSyncColumns) {
       this.appendModelDataImportConfigColumns(query);
-      query.associationsConfig.each((association) => this.appendModelDataImportConfigColumns(association));
+      this.appendDetailColumns(query);
     }
     return query;
   }
@@ -179,26 +179,34 @@ class ApplicationConfig extends Base {
     queryConfig.addColumns(gridQueryConfig.columns, businessRulesModelColumns, imported);
   }
 
-  /** By the names of their models. The queries are the model's own: the imported columns stay in them. */
-  getModelAssociationsConfigs(modelName: string, appendSyncColumns = false): Record<string, AssociationConfig> {
+  /** A row may stand in several details of one model: each reads all that is kept of it. */
+  private appendDetailColumns({ associationsConfig }: QueryConfig): void {
+    const queries = associationsConfig.getRange();
+    for (const query of queries) this.appendModelDataImportConfigColumns(query);
+    for (const query of queries) {
+      const others = queries.filter(({ modelName }) => modelName === query.modelName);
+      query.addColumns(...others.map(({ columns }) => columns));
+    }
+  }
+
+  /** The details of a record page. The queries are the model's own: the imported columns stay in them. */
+  getAssociationsConfigs(modelName: string, appendSyncColumns = false): AssociationConfig[] {
     const { recordQueryConfig, columnSets } = this.getModelConfig(modelName);
-    const associations = new Map<string, AssociationConfig>();
+    if (appendSyncColumns) this.appendDetailColumns(recordQueryConfig);
+    const associations: AssociationConfig[] = [];
     recordQueryConfig.associationsConfig.eachKey((key, queryConfig) => {
       const detail = columnSets.get(String(key));
       if (!detail) return;
-      if (appendSyncColumns) this.appendModelDataImportConfigColumns(queryConfig);
-      const { foreignKey: parentColumnName, primaryKey: masterColumnName, name, filters } = detail;
-      const association = {
-        queryConfig,
-        modelName: detail.modelName,
-        parentColumnName,
-        masterColumnName,
-        name,
-        filters,
-      };
-      associations.set(String(detail.modelName), association);
+      const { modelName, foreignKey: parentColumnName, primaryKey: masterColumnName, name, filters } = detail;
+      associations.push({ queryConfig, modelName, parentColumnName, masterColumnName, name, filters });
     });
-    return Object.fromEntries(associations);
+    return associations;
+  }
+
+  /** By the names of their models: of several with one model the last. */
+  getModelAssociationsConfigs(modelName: string, appendSyncColumns = false): Record<string, AssociationConfig> {
+    const associations = this.getAssociationsConfigs(modelName, appendSyncColumns);
+    return Object.fromEntries(associations.map((association) => [String(association.modelName), association]));
   }
 
   /** A section, hidden or not. */

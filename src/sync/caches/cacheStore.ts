@@ -33,7 +33,7 @@ class ModelCacheStore extends Base {
   async saveWithAssociations(config: KeptRecords): Promise<void> {
     const { modelName, records, useAllColumns, shouldInsertLookups, moment } = config;
     if (records.length === 0) return;
-    const associations = Object.values(applicationConfig.getModelAssociationsConfigs(modelName));
+    const associations = applicationConfig.getAssociationsConfigs(modelName);
     const { columns, associationsConfig } = applicationConfig.getRecordQueryConfig(modelName, true);
     const saveDetails = ({ modelName = "", name = "" }: (typeof associations)[number]) => {
       const holders = records.filter((record) => record.associations.get(name));

@@ -46,15 +46,19 @@ class ModelCacheUtils extends Base {
 
   /** Those that are kept of the rows that refer to a record by a column; none where some of these rows may be missing. */
   getDetailColumns(owner: { modelName: string; column: string }, modelName: string): readonly string[] | null {
-    const shown = applicationConfig.getModelAssociationsConfigs(owner.modelName)[modelName];
+    const key = modelUtils.getClass(owner.modelName)?.PrimaryColumnName;
+    const isWhole = (rows?: AssociatedRows | null) =>
+      rows?.parentColumnName === owner.column && (rows.masterColumnName || key) === key && !rows.filters;
+    const details = applicationConfig
+      .getAssociationsConfigs(owner.modelName)
+      .filter((one) => one.modelName === modelName);
+    const shown = details.find(isWhole) ?? details[0];
     const configured = this.getApplicationConfigAssociatedModels(owner.modelName).find(
       (one) => nameOf(one) === modelName,
     );
     const rows = shown ?? (configured ? completeRows(owner.modelName, associatedRows(configured)) : null);
-    const key = modelUtils.getClass(owner.modelName)?.PrimaryColumnName;
-    const isWhole = rows?.parentColumnName === owner.column && (rows.masterColumnName || key) === key && !rows.filters;
     const model = modelUtils.getClass(modelName);
-    if (!isWhole || !model) return null;
+    if (!isWhole(rows) || !model) return null;
     if (!shown) return importedColumns(model, [owner.column, ...this.getColumns(modelName)]);
     const name = shown.name ?? "";
     if (applicationConfig.getModelConfig(owner.modelName).columnSets.get(name)?.pagingConfig) return null;

@@ -2,7 +2,7 @@ import { featureUtils } from "#core/application/featureUtils";
 import { arrayUtils } from "#core/collections/arrayUtils";
 import type { Exception } from "#core/failures/exception";
 import { genGuid } from "#core/values/guid";
-import { FilterFunctions, ProxyType, SyncPriority } from "#core/vocabulary/enums";
+import { FilterFunctions, FilterLogicalOperations, ProxyType, SyncPriority } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
@@ -273,6 +273,15 @@ export class BaseModelCacheImporter extends options(Base, {
     return { columns, filters: await this.getAssociatedModelFilters(association) };
   }
 
+  /** Several details may show rows of one model: those of any of them are wanted. */
+  private async computeDetailsImportParameters(modelName: string): Promise<ImportParameters> {
+    const details = applicationConfig
+      .getAssociationsConfigs(this.modelName)
+      .filter((one) => one.modelName === modelName);
+    const computed = await Promise.all(details.map((one) => this.computePageAssociatedModelImportParameters(one)));
+    return { columns: computed[0]?.columns ?? [], filters: anyOf(computed.map(({ filters }) => filters)) };
+  }
+
   /**
    * How the rows of a configured model refer to the main model, the lists of related records know as well. Without the column
    * that refers to it they couldn't be found on the device.
@@ -304,14 +313,7 @@ export class BaseModelCacheImporter extends options(Base, {
     const shown = Object.keys(this.associationsConfigs);
     const configured = modelCacheUtils.getApplicationConfigAssociatedModels(this.modelName);
     await Promise.all([
-      ...shown
-        .filter(isWanted)
-        .map((name) =>
-          add(
-            name,
-            this.computePageAssociatedModelImportParameters(this.associationsConfigs[name] as AssociationConfig),
-          ),
-        ),
+      ...shown.filter(isWanted).map((name) => add(name, this.computeDetailsImportParameters(name))),
       ...configured
         .filter((item) => isWanted(nameOf(item)) && !shown.includes(nameOf(item)))
         .map((item) => add(nameOf(item), this.computeAdditionalAssociatedModelImportParameters(associatedRows(item)))),
@@ -476,6 +478,12 @@ export class BaseModelCacheImporter extends options(Base, {
 }
 
 const primaryColumnOf = (modelName: string) => modelUtils.getClass(modelName)?.PrimaryColumnName ?? "Id";
+
+function anyOf(wanted: readonly WantedRows[]): WantedRows {
+  const [first = false, ...others] = wanted.filter((filters) => filters !== false);
+  if (others.length === 0) return first;
+  return wanted.includes(null) ? null : Filter.group([first, ...others] as Filter[], FilterLogicalOperations.Or);
+}
 
 export function isOneOf(property: string, values: readonly unknown[]): Filter {
   return Filter.create({ property, funcType: FilterFunctions.In, funcArgs: [...values] });

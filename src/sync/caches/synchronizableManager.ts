@@ -139,8 +139,8 @@ export class SynchronizableCacheManager extends options(BaseModelCacheManager, {
 
   /** A detail doesn't bring the record along to which it belongs. */
   getNonCachingLookupColumns(record: BaseModel): string[] {
-    const associations = applicationConfig.getModelAssociationsConfigs(this.modelName);
-    return Object.values(associations).flatMap(({ modelName, parentColumnName }) =>
+    const associations = applicationConfig.getAssociationsConfigs(this.modelName);
+    return associations.flatMap(({ modelName, parentColumnName }) =>
       modelName === record.modelName && parentColumnName ? parentColumnName : [],
     );
   }

@@ -481,6 +481,21 @@ describe("on a phone", () => {
       await page.locator(`#${set} [aria-invalid=true]`).waitFor();
     });
 
+    test("show what another one has hidden when a save needs it", async () => {
+      await run(`for (const rule of [
+        { name: "Need", ruleType: Quovane.RuleTypes.Requirement, triggeredByColumns: ["JobTitle"] },
+        { name: "Hide", ruleType: Quovane.RuleTypes.Visibility, conditionalColumns: ["Notes"], dependentColumnNames: ["JobTitle"] },
+      ]) Quovane.sdk.Model.addBusinessRule("Contact", rule)`);
+      await press("New contact");
+      await type("Full name", "Ole Brun");
+      await type("Business phone", "+47 1");
+      expect(await field("Job title").count()).toBe(0);
+      await press("Save");
+      await type("Job title", "Driver");
+      await press("Save");
+      expect(await title()).toBe("Contact Ole Brun");
+    });
+
     test("that find nothing wrong leave the mark of one that does", async () => {
       await rule(["Email"], `record.changeProperty("Email", { isValid: { value: true } }); answers.success(true)`);
       await press("Change Andrea");

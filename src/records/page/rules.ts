@@ -124,6 +124,10 @@ export class RecordRules extends Base {
     const field = this.getFieldByColumnName(column, record);
     if (!field) return;
     this.getColumnSetByColumnName(column, record)?.setConfig({ isCollapsed: false });
+    const fields = rule.triggeredByColumns.map((one) => this.getFieldByColumnName(one, record));
+    const isSaving = this.businessRulesManager?.executionConfig?.event === BusinessRuleEvents.Save;
+    // What another rule has hidden can't be put right.
+    if (isSaving && fields.every((one) => !one || one.isHidden())) field.setConfig({ hidden: false });
     this.lastInvalidElement = field.element;
   }
 

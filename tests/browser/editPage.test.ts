@@ -281,12 +281,19 @@ describe("on a phone", () => {
       await press("Change Andrea");
       await run(`(() => {
         const page = Quovane.PageNavigator.getLastPageController();
-        page.doSaveData = () => {
+        const fail = () => {
           page.doSaveData = () => page.completeDataSaving();
           page.onDataSavingFailed(Quovane.Exception.create({ message: "Out of office" }));
         };
+        page.doSaveData = async () => {
+          page.doSaveData = fail;
+          await null;
+          throw new Error("Out of order");
+        };
       })()`);
       await type("Job title", "Director");
+      await press("Save");
+      await press("OK");
       await press("Save");
       await press("OK");
       expect([await title(), await isBusy()]).toEqual(["Contact", false]);

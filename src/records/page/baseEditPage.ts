@@ -25,8 +25,10 @@ import type { BaseRule } from "#sdk/rules/baseRule";
 import { columnAt } from "#sdk/rules/columns";
 import { RequirementRule } from "#sdk/rules/requirementRule";
 import { applicationConfig } from "#structure/applicationConfig";
+import { answer } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { environment } from "#toolkit/environment";
 import { Turns } from "#toolkit/turns";
 import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
@@ -238,13 +240,25 @@ export class BaseEditPage extends options(BaseRecordPage, {
     this.executeAllRulesBeforeSave(
       saving.later(() => {
         if (saving.record.isDirtyWithAssociations()) {
-          this.onBeforeDataSave(this.doSaveData);
+          this.attempt(saving, () => this.onBeforeDataSave(() => this.attempt(saving, () => this.doSaveData())));
           return;
         }
         router.back();
         busyMask.hide();
       }),
     );
+  }
+
+  /** Scripts save in their own way. One that throws before anything is sent has failed. */
+  private attempt(saving: Saving, save: () => unknown): void {
+    const failure = saving.later((exception: Exception) => {
+      if (saving.state === "begun") this.onDataSavingFailed(exception);
+      else environment.reportUncaught(exception);
+    });
+    answer({ failure }, async () => {
+      await save();
+      return [];
+    });
   }
 
   /** The record refers to its picture, so that is saved first, and in the same place: without a connection on the device. */

@@ -302,6 +302,35 @@ test("a record that was deleted and made anew is what the server has, once the u
   expect(world.rows(`SELECT [Name] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Name: "Alpha" }]);
 });
 
+test.each([
+  ["a change", 201, "Call"],
+  ["a new record", 250, undefined],
+])("%s that the user takes back while it is sent doesn't come back from the server", async (_name, number, left) => {
+  await work("Activity", number, { Title: "Mine" }, left === undefined);
+  once("$batch", async () => history.takeBack((await world.call(takeBack)) as string[]));
+  await world.call(exportSoon);
+  await world.call(finishExports);
+  await expectAgreement();
+  expect(world.rows(`SELECT [Title] FROM [Activity] WHERE [Id] = '${id(number)}'`)[0]?.Title).toBe(left);
+});
+
+test("a new record that the server has got since the user opened the log stays when it is taken back", async () => {
+  await work("Activity", 250, { Title: "Mine" }, true);
+  await world.call(async (client: Client) => {
+    [client.shown] = await client.DataUtils.load({ modelName: "SysMobileLog" });
+  });
+  world.network.watch = async () => {
+    world.clock.time += 1000;
+    return undefined;
+  };
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await world.call(
+    ({ Sync, shown: logRecord }: Client) =>
+      new Promise<void>((success, failure) => Sync.LogManager.create().revert({ logRecord, success, failure })),
+  );
+  await expectAgreement();
+});
+
 test("a new record is as the server has it, though nobody heard that it was made, and then the user may make none", async () => {
   const { controls } = beginning.started.server;
   await work("Activity", 250, { Title: "Mine" }, true);

@@ -18,9 +18,10 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import { forgetGoneDetails } from "./erasing";
-import { isWaiting } from "./neededRecords";
+import { isWaiting, readSentSince } from "./neededRecords";
 import { type Change, type Column, organize, type Structure } from "./organizer";
 import { restoreFromServer } from "./restoring";
+import { forgetTakenBack, readMoment } from "./sentChanges";
 
 export type LogRecord = RecordNamed<"SysMobileLog">;
 
@@ -72,27 +73,34 @@ export class LogManager extends options(Base, {
   /** Makes the record what it is at the server, or erases one that is only here; then nothing of it waits any more. */
   revert({ logRecord, ...answers }: UndoConfig): void {
     answer(answers, async () => {
-      const { ModelName, RecordId, Action } = changeOf(logRecord);
+      const { ModelName, RecordId } = changeOf(logRecord);
       // Of a model that is gone nobody sees the records, and when it is back they come anew.
-      if (find(ModelName)) {
-        const isOnlyHere = Action === LogActions.Create && !(await isWaiting(RecordId, LogActions.Delete));
-        await this.undo(logRecord, ModelName, RecordId, isOnlyHere);
-      }
-      await eraseRows(SysMobileLog.getName(), "RecordId", RecordId);
+      const isErased = find(ModelName) ? await this.undo(logRecord, ModelName, RecordId) : false;
+      await forgetTakenBack(ModelName, RecordId, isErased);
       return [];
     });
   }
 
-  private async undo(logRecord: LogRecord, modelName: string, recordId: string, isOnlyHere: boolean): Promise<void> {
+  /** Answers whether the record is gone. */
+  private async undo(logRecord: LogRecord, modelName: string, recordId: string): Promise<boolean> {
+    // The server may have got it since the user has opened the log.
+    const isNew = await isWaiting(recordId, LogActions.Create);
+    const isOnlyHere = isNew && !(await isWaiting(recordId, LogActions.Delete));
     try {
-      const config = { logRecord, isWhole: true };
-      if (!isOnlyHere) return await promised<void>((answers) => this.restoreRecord({ ...config, ...answers }));
+      if (!isOnlyHere) {
+        const moment = await readMoment();
+        await promised<void>((answers) => this.restoreRecord({ logRecord, isWhole: true, ...answers }));
+        // It may have got the change while it was asked.
+        const isSent = (await readSentSince(modelName, moment)).includes(recordId);
+        return isSent ? await this.undo(logRecord, modelName, recordId) : false;
+      }
     } catch (error) {
       // Somebody has deleted it.
       if (!(error instanceof ItemNotFoundException)) throw error;
     }
     await eraseRecord(modelName, recordId);
     await forgetGoneDetails(modelName);
+    return true;
   }
 
   /** Makes the record what it is at the server; what is logged of it stays. */
@@ -151,13 +159,5 @@ async function eraseRecord(modelName: string, Id: string): Promise<void> {
   record.setProxy(dataUtils.getOfflineProxy());
   await promised((answers) =>
     record.erase({ ...(answers as WriteConfig), queryConfig: QueryConfig.create(settings), isCancelable: false }),
-  );
-}
-
-/** Erases what there is of such rows, without a word to the server. */
-function eraseRows(modelName: string, property: string, value: string): Promise<unknown> {
-  const rows = { modelName, filters: Filter.create({ property, value }), isLogged: false, suspendModelEvents: true };
-  return promised(({ success, cancelled }) =>
-    dataUtils.eraseRecords({ ...rows, callback: () => success(undefined), cancelled }),
   );
 }

@@ -53,6 +53,20 @@ export async function isAnyOnItsWay(condition: string): Promise<boolean> {
   return (await runSql(sql, settings)).rows.length > 0;
 }
 
+/**
+ * The user has taken back what was done to a record, and nothing of it waits any more. Who has some of it on its way finds a note,
+ * as if another page had told the server meanwhile, and sends how the record is by then.
+ */
+export async function forgetTakenBack(modelName: string, recordId: string, isErased: boolean): Promise<void> {
+  const action = isErased ? LogActions.Delete : LogActions.Update;
+  const id = listOf([recordId]);
+  await runSqls([
+    creatingSql,
+    `${notingSql} VALUES (${textOf(modelName)}, ${id}, 'log', 'sent', ${textOf(action)})`,
+    `DELETE FROM [SysMobileLog] WHERE [RecordId] = ${id}`,
+  ]);
+}
+
 type Change = Pick<BaseModel, "get" | "getId">;
 const idsOf = (changes: readonly Change[]) => listOf(changes.map((change) => change.getId()));
 const recordsOf = (changes: readonly Change[]) => listOf([...new Set(changes.map((change) => change.get("RecordId")))]);

@@ -87,20 +87,24 @@ export const loading = {
     });
   },
 
-  /** Has the phone do what is wanted while nobody uses the application. Nobody waits for that. */
+  /**
+   * Has the phone do what is wanted while nobody uses the application, and end what isn't any more: it would go on for ever.
+   * Nobody waits for that.
+   */
   initSystemSettings(next: Next): void {
-    if (!applicationUtils.isOnlineMode()) {
-      const period = (code: string) => (systemSettings.getIntegerValue(code) || 0) * minute;
-      const interval = period("MobileDataSyncFrequency");
-      if (systemSettings.getBooleanValue("RunMobileSyncInService") && interval > 0) {
-        const params = constants.SyncTaskParameters;
-        params.notificationCaption = text("Sys.SyncService.DefaultCaption");
-        taskScheduler.add({ name: NativeTask.SyncService, interval, params });
-      }
-      const trackingInterval = period("MobileTrackLocationFrequency");
-      const notificationCaption = text("Sys.LocationService.DefaultCaption");
-      if (trackingInterval > 0) locationService.run({ interval: trackingInterval, notificationCaption });
-    }
+    const period = (code: string) =>
+      applicationUtils.isOnlineMode() ? 0 : (systemSettings.getIntegerValue(code) || 0) * minute;
+    const interval = systemSettings.getBooleanValue("RunMobileSyncInService") ? period("MobileDataSyncFrequency") : 0;
+    const name = NativeTask.SyncService;
+    if (interval > 0) {
+      const params = constants.SyncTaskParameters;
+      params.notificationCaption = text("Sys.SyncService.DefaultCaption");
+      taskScheduler.add({ name, interval, params });
+    } else taskScheduler.remove({ name });
+    const trackingInterval = period("MobileTrackLocationFrequency");
+    const notificationCaption = text("Sys.LocationService.DefaultCaption");
+    if (trackingInterval > 0) locationService.run({ interval: trackingInterval, notificationCaption });
+    else locationService.stop();
     next();
   },
 

@@ -58,6 +58,7 @@ const hidden = [["hideSplashScreen"]];
 test("the main page comes when all is read; a new revision takes the place of older ones, and the phone goes on by itself", async () => {
   client.controls.setting({ code: "RunMobileSyncInService", value: true });
   client.controls.setting({ code: "MobileDataSyncFrequency", value: 15 });
+  client.controls.setting({ code: "MobileTrackLocationFrequency", value: 5 });
   await client.synchronize();
   client.controls.structure({ modules: { Another: "" } });
   await client.synchronize();
@@ -73,7 +74,16 @@ test("the main page comes when all is read; a new revision takes the place of ol
   ]);
   const params = { syncSteps: [1, 2], notificationCaption: "Synchronization..." };
   expect(callsOf("QVTaskScheduler")).toEqual([["add", 0, 900_000, params]]);
+  expect(callsOf("QVLocationService")).toEqual([["run", 300_000, "Location tracking..."]]);
   expect(callsOf("QVApplication")).toEqual(hidden);
+
+  page.kill();
+  await client.restart();
+  client.controls.setting({ code: "RunMobileSyncInService", value: false });
+  client.controls.setting({ code: "MobileTrackLocationFrequency", value: 0 });
+  await client.synchronize();
+  await start("ApplicationLauncher");
+  expect([callsOf("QVTaskScheduler"), callsOf("QVLocationService")]).toEqual([[["remove", 0]], [["stop"]]]);
 });
 
 test.each<{ name: string; prepare?: unknown; files?: string; told: string[] }>([

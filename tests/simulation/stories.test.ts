@@ -170,13 +170,14 @@ test("changes of a model that is gone wait until it is back, and the user is tol
   const { controls } = beginning.started.server;
   await work("Activity", 201, { Title: "Mine" });
   await work("Activity", 202, null);
-  await work("Activity", 250, { Title: "New", Contact: id(2) }, true);
+  await work("Activity", 10_250, { Title: "New", Contact: id(2) }, true);
   controls.structure({ without: ["Activity"] });
   for (let left = 2; left > 0; left--) {
     expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
     expect(told()).toMatchObject([{ name: "Mine" }, { name: "New" }, { name: "Visit" }]);
     await world.restart();
   }
+  history.takeBack((await world.call(takeBack, id(10_250))) as string[]);
   controls.structure({ without: [] });
   expect(await world.call(synchronize, {})).toEqual(["success"]);
   await world.restart();

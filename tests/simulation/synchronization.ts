@@ -39,13 +39,13 @@ export async function finishExports({ SyncManager }: Client): Promise<void> {
   });
 }
 
-/** Takes back all that waits, as the user does in the log; answers which records it was about. */
-export async function takeBack({ DataUtils, Sync }: Client): Promise<string[]> {
+/** Takes back all that waits, or what was done to one record, as the user does in the log; answers which records it was about. */
+export async function takeBack({ DataUtils, Sync }: Client, only?: string): Promise<string[]> {
   const ids: string[] = [];
   for (const logRecord of await DataUtils.load({ modelName: "SysMobileLog" })) {
     const id = logRecord.get("RecordId");
     // The log has one line for each record.
-    if (ids.includes(id)) continue;
+    if (ids.includes(id) || (only && id !== only)) continue;
     ids.push(id);
     await new Promise<void>((success, failure) => Sync.LogManager.create().revert({ logRecord, success, failure }));
   }

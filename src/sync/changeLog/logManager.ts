@@ -1,15 +1,15 @@
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException } from "#core/failures/exceptions";
-import { type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
+import { ColumnTypes, type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
-import type { WriteConfig } from "#data/models/savedRecord";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
-import { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { classOf } from "#database/sql/models";
+import { runSqls } from "#database/runSqls";
+import { sqlValues } from "#database/sql/literals";
+import { encodeName } from "#database/sql/names";
 import { DataRecovery } from "#device/facades/nativeServices";
 import { applicationConfig } from "#structure/applicationConfig";
 import { type Answers, answer, promised } from "#toolkit/answer";
@@ -74,8 +74,7 @@ export class LogManager extends options(Base, {
   revert({ logRecord, ...answers }: UndoConfig): void {
     answer(answers, async () => {
       const { ModelName, RecordId } = changeOf(logRecord);
-      // Of a model that is gone nobody sees the records, and when it is back they come anew.
-      const isErased = find(ModelName) ? await this.undo(logRecord, ModelName, RecordId) : false;
+      const isErased = await this.undo(logRecord, ModelName, RecordId);
       await forgetTakenBack(ModelName, RecordId, isErased);
       return [];
     });
@@ -88,6 +87,8 @@ export class LogManager extends options(Base, {
     const isOnlyHere = isNew && !(await isWaiting(recordId, LogActions.Delete));
     try {
       if (!isOnlyHere) {
+        // Of a model that is gone nobody sees the records, and when it is back they come anew.
+        if (!find(modelName)) return false;
         const moment = await readMoment();
         await promised<void>((answers) => this.restoreRecord({ logRecord, isWhole: true, ...answers }));
         // It may have got the change while it was asked.
@@ -153,11 +154,6 @@ function columnsOf(modelName: string): Column[] {
 }
 
 /** Erases a record that the server has never heard of. One that stays has to keep its change, or would never be sent. */
-async function eraseRecord(modelName: string, Id: string): Promise<void> {
-  const record = classOf(modelName).create({ Id });
-  const settings = { modelName, isLogged: false, suspendModelEvents: true, autoSetProxy: false };
-  record.setProxy(dataUtils.getOfflineProxy());
-  await promised((answers) =>
-    record.erase({ ...(answers as WriteConfig), queryConfig: QueryConfig.create(settings), isCancelable: false }),
-  );
+async function eraseRecord(modelName: string, recordId: string): Promise<void> {
+  await runSqls([`DELETE FROM ${encodeName(modelName)} WHERE [Id] = ${sqlValues.convert(recordId, ColumnTypes.guid)}`]);
 }

@@ -146,6 +146,12 @@ describe("an item", () => {
     ] as const;
     await drag(page, ...down, [x, y + 25], [x, y]);
     expect(await run(`return [dates("${title}"), saved()]`)).toEqual(["11 23:00 - 11 23:45", []]);
+    // So does one that isn't marked any more when it is let go.
+    await run(`const letGo = () => schedule.deselectItems();
+      item("${title}").bodyElement.addEventListener("qv-dragend", letGo, { once: true, capture: true });`);
+    await drag(page, ...down);
+    expect(await run(`return [dates("${title}"), saved()]`)).toEqual(["11 23:00 - 11 23:45", []]);
+    await mark(title);
     await drag(page, ...down);
     expect(await run(`return dates("${title}")`)).toBe("11 23:15 - 11 23:59");
   });

@@ -525,9 +525,13 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   /** At most one item can be moved: the given one, unless it is read-only, or none. */
   setEditableItem(item: ScheduleItem | null): void {
     if (item?.readOnly) return;
-    if (this.editableItem !== item) this.editableItem?.setEditable(false);
+    const former = this.editableItem === item ? null : this.editableItem;
+    const isHeld = former?.getIsDragging() === true;
+    former?.setEditable(false);
     item?.setEditable(true);
     this.editableItem = item;
+    // It goes back to where its record is.
+    if (isHeld) this.refreshItems();
   }
 
   // Records

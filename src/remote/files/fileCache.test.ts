@@ -31,7 +31,10 @@ beforeAll(async () => {
   await applicationStructureInitializer.initSystemTables(Object.values(systemModels));
   await runSql(...metadataToSqlGenerator.generate(MetadataManagerFactory.createFromModels(Object.values(models))));
   override("Quovane.nativeApi.Connection", {
-    statics: { isConnected: (callback: (isConnected: boolean) => void) => callback(isConnected) },
+    statics: {
+      isConnected: (callback: (isConnected: boolean) => void) => callback(isConnected),
+      isOnline: () => isConnected,
+    },
   });
   fileTransfer.Manager = {
     download: ({ url, name, progress, success, failure }) => {
@@ -79,6 +82,16 @@ test("a file is fetched once, and anew when its record has changed", async () =>
     ["/ContactCollection(guid'c1')/Photo?ForceUseSession=true&X-Quovane-Mobile=true"],
   ]);
   expect([await get(), await get({ optimizedMode: true }), asked]).toEqual([[path], [path, true], []]);
+
+  // The device may keep the record, but not all of it.
+  const { loadFileRecord } = fileCache;
+  fileCache.loadFileRecord = ({ failure }) => failure?.(NoInternetConnectionException.create());
+  isConnected = false;
+  expect(await get()).toBe("NoInternetConnectionException");
+  define("Quovane.core.ModelCache", { singleton: true, isEnabled: () => true });
+  expect(await get()).toEqual([path]);
+  isConnected = true;
+  fileCache.loadFileRecord = loadFileRecord;
 
   clock.time += 1000;
   await change();

@@ -4,6 +4,7 @@ import { type ProxyType, QueryConflictResolutionStrategies } from "#core/vocabul
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
+import { isDeviceAlone } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
@@ -13,7 +14,7 @@ import { classOf } from "#database/sql/models";
 import { Connection } from "#device/facades/connection";
 import { Directory } from "#device/files/directory";
 import { getDownloadPath } from "#device/files/filePaths";
-import { type Answers, answer, type PromiseAnswers, promised, run } from "#toolkit/answer";
+import { type Answers, answer, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
 import { enter } from "#toolkit/classes/registry";
 import type { Operation } from "#toolkit/records/operation";
 import { fileLoader } from "./fileLoader";
@@ -101,10 +102,16 @@ export const fileCache = {
       return [[await promised(add)]];
     }
 
-    function readOwner(): Promise<BaseModel | undefined> {
+    /** What the device keeps without its server is opened as it is known there. */
+    async function readOwner(): Promise<BaseModel | null | undefined> {
       const owner = { id, modelName: fileRecord?.modelName ?? config.modelName ?? "", cancellationId };
       const { proxyType } = config;
-      return promised((answers) => fileCache.loadFileRecord({ ...owner, proxyType, ...answers }));
+      try {
+        return await promised((answers) => fileCache.loadFileRecord({ ...owner, proxyType, ...answers }));
+      } catch (error) {
+        if (isSilence(error) || !isDeviceAlone()) throw error;
+        return fileRecord;
+      }
     }
   },
 

@@ -196,6 +196,16 @@ describe("the grid", () => {
       ...["createrecordwithvalues", "30 10:00", "30 10:30"],
       ...["createrecordwithvalues", "02 10:00", "02 10:30"],
     ]);
+    // What is moved into the hour that isn't there lasts as long as before.
+    await run(`const record = schedule.getStore().getAt(0);
+      title = record.get("Title");
+      schedule.scrollToDate(new Date(2027, 4, 1));
+      record.set("StartDate", new Date(2027, 4, 1, 0, 0)); record.set("DueDate", new Date(2027, 4, 1, 1, 0)); record.commit();
+      schedule.reRender();`);
+    const title = await run("return title");
+    await mark(title);
+    await move(await placeOf(title), -1, 0);
+    expect(await run("return dates(title)")).toBe("30 01:00 - 30 02:00");
     await session.detach();
   });
 

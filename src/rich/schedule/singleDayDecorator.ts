@@ -3,7 +3,7 @@ import type { Gesture } from "#screen/gestures";
 import { published } from "#toolkit/classes/publish";
 import { formatDate } from "#toolkit/text/dates";
 import { ScheduleItemDecorator } from "./itemDecorator";
-import { endOf, minutesOf, moveBySteps, type Span, slotsOf } from "./times";
+import { endOf, keepLength, minutesOf, moveBySteps, type Span, slotsOf } from "./times";
 
 /** An item in the column of its day: it moves and is stretched by the steps of the time scale, and stays within its day. */
 @published("Quovane.controls.ScheduleItemSingleDayDecorator")
@@ -44,12 +44,12 @@ export class SingleDayDecorator extends ScheduleItemDecorator {
   }
 
   /** Counted from the dates with which the drag began: what ended at midnight a minute early gets that minute back. */
-  private getMoved({ start, due }: Span, days: number, rows: number): Span {
+  private getMoved(from: Span, days: number, rows: number): Span {
     const move = (date: Date) => {
       const moved = this.getDateByXDiff(date, days);
       return rows ? this.getDateByYDiff(moved, rows) : moved;
     };
-    return { start: move(start), due: move(due) };
+    return keepLength({ start: move(from.start), due: move(from.due) }, from);
   }
 
   override updateDateOnDrag(): void {

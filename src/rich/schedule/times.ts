@@ -35,6 +35,12 @@ export function endOfSpan({ start, due }: Span): Date {
   return new Date(Math.max(start.getTime(), due.getTime()));
 }
 
+/** What has been moved into an hour that clocks leave out is over before it begins, and lasts as long as it did. */
+export function keepLength({ start, due }: Span, from: Span): Span {
+  const length = Number(from.due) - Number(from.start);
+  return { start, due: due > start ? due : new Date(start.getTime() + length) };
+}
+
 /** Whether a span meets the days from one to another, both given by their midnights. */
 export function meetsDays(span: Span, first: Date, last: Date): boolean {
   return endOfSpan(span) >= first && span.start < midnightOf(last, 1);

@@ -53,6 +53,22 @@ describe("a picture", () => {
     expect(await run("panel.destroy(); return [masks, errors, changes]")).toEqual([["show", "hide"], errors, []]);
   });
 
+  test("that couldn't be fetched comes when there is a connection again", async () => {
+    let isLost = true;
+    const asked: boolean[] = [];
+    await page.route("**/far.png", (route) => {
+      asked.push(isLost);
+      return isLost ? route.abort() : route.fulfill({ contentType: "image/png", body: "" });
+    });
+    await run("field.setValue('http://far.example/far.png')");
+    await expect.poll(() => asked).toEqual([true]);
+    isLost = false;
+    await run("document.dispatchEvent(new Event('online'))");
+    await expect.poll(() => asked).toEqual([true, false]);
+    expect(await shown()).toBe("http://far.example/far.png");
+    await page.unroute("**/far.png");
+  });
+
   test("that has to be fetched is drawn again when it has come", async () => {
     await run(`record = (values) => Object.assign(new Quovane.RecordModel(values), { getIsVirtual: () => false, getPrimaryColumnValue: () => values.id });
       image = record({ id: "11111111-0000-4000-8000-000000000001", Data: "" });

@@ -24,6 +24,7 @@ let device: ReturnType<typeof connectDevice>;
 let outcome: "whole" | "broken" | null;
 const asked: string[] = [];
 let isConnected = true;
+let isRemoved = false;
 
 beforeAll(async () => {
   device = connectDevice();
@@ -36,6 +37,7 @@ beforeAll(async () => {
       isOnline: () => isConnected,
     },
   });
+  override("Quovane.core.File", { statics: { exists: async () => !isRemoved } });
   fileTransfer.Manager = {
     download: ({ url, name, progress, success, failure }) => {
       asked.push(url.replace(/.*svc/, ""));
@@ -82,6 +84,11 @@ test("a file is fetched once, and anew when its record has changed", async () =>
     ["/ContactCollection(guid'c1')/Photo?ForceUseSession=true&X-Quovane-Mobile=true"],
   ]);
   expect([await get(), await get({ optimizedMode: true }), asked]).toEqual([[path], [path, true], []]);
+
+  isRemoved = true;
+  expect([await get({}), await get()]).toEqual(["none", [path]]);
+  expect(asked.splice(0)).toHaveLength(1);
+  isRemoved = false;
 
   // The device may keep the record, but not all of it.
   const { loadFileRecord } = fileCache;

@@ -13,6 +13,7 @@ import { leftFiles } from "#database/local/leftFiles";
 import { classOf } from "#database/sql/models";
 import { Connection } from "#device/facades/connection";
 import { Directory } from "#device/files/directory";
+import { File } from "#device/files/file";
 import { getDownloadPath } from "#device/files/filePaths";
 import { type Answers, answer, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
 import { enter } from "#toolkit/classes/registry";
@@ -69,6 +70,9 @@ const idOf = ({ fileRecord, id }: FileOwner) => fileRecord?.getPrimaryColumnValu
 const byId = (id: unknown) => Filter.create({ property: "Id", value: id });
 const queryFor = () => QueryConfig.create({ modelName, isLogged: false, insertConflictResolutionStrategy: Replace });
 
+/** The phone, or its user, may have removed a file. */
+const isThere = (name: string) => File.exists({ name }).catch(() => true);
+
 /** Where files are, by the identifiers of their records. */
 const paths = new Map<unknown, string>();
 
@@ -92,7 +96,7 @@ export const fileCache = {
         const path = row.get("Path") as string;
         paths.set(id, path);
         if (!optimizedMode) current = await readOwner();
-        if (optimizedMode || !fileCache.isRecordModified(current, row)) return [[path]];
+        if (optimizedMode || (!fileCache.isRecordModified(current, row) && (await isThere(path)))) return [[path]];
       }
       if (!addIfNotExist) return [null];
       // The device's clock may be ahead: a later change would seem older than the file.

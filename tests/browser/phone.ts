@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
 import type { Stage } from "../../dev/gallery/stage";
@@ -148,7 +149,7 @@ export function openGalleryEach(group: string, onOpen: (page: Page) => unknown, 
   afterEach(async () => {
     if (!gallery) return;
     const { phone, page } = gallery;
-    if (page.viewportSize()?.width !== sizes[size].width) await page.setViewportSize(sizes[size]);
+    if (!isDeepStrictEqual(page.viewportSize(), sizes[size])) await page.setViewportSize(sizes[size]);
     const left = await page.evaluate(() => stage.empty());
     await expect.poll(() => page.evaluate(() => stage.findUnderWay())).toEqual([]);
     expect([left, phone.errors.splice(0)]).toEqual([[], []]);

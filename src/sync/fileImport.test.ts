@@ -44,7 +44,7 @@ let client: ScriptContext;
 beforeEach(async () => {
   started = await startServer({ company });
   device = testDevice();
-  client = await startOnline(device, started);
+  client = await startOnline(device, started, "ann", { reach: inPieces });
   await callClient(client, install, models);
   await callClient(client, declare, models);
   await callClient(client, copy);
@@ -54,6 +54,23 @@ afterEach(async () => {
   device.remove();
   await started.close();
 });
+
+let pieces = 0;
+
+/** What is read of the device comes in pieces, and their size is another each time. */
+async function inPieces(address: URL, request: RequestInit | undefined, fetch: () => Promise<Response>) {
+  const answer = await fetch();
+  if (request || !address.pathname.includes("/files/")) return answer;
+  const content = new Uint8Array(await answer.arrayBuffer());
+  const size = (pieces++ % 3) + 1;
+  const body = new ReadableStream({
+    start(controller) {
+      for (let at = 0; at < content.length; at += size) controller.enqueue(content.slice(at, at + size));
+      controller.close();
+    },
+  });
+  return new Response(body, answer);
+}
 
 /** Brings the rows as they are on the server, without their files. */
 async function copy(Quovane: Client): Promise<void> {

@@ -39,10 +39,19 @@ export async function bringFile(
   return null;
 }
 
-/** A file may be larger than the memory. */
+/** A file may be larger than the memory: so many characters show what it is. */
+const startLength = 10_000;
+
+/** The same each time: pieces come as large as they happen to be. */
 async function readStart(entry: DeviceEntry): Promise<string> {
   const reader = (await entry.read()).body?.getReader();
-  const start = await reader?.read();
+  const decoder = new TextDecoder();
+  let start = "";
+  while (start.length < startLength) {
+    const piece = await reader?.read();
+    if (!piece?.value) break;
+    start += decoder.decode(piece.value, { stream: true });
+  }
   await reader?.cancel();
-  return new TextDecoder().decode(start?.value);
+  return start.slice(0, startLength);
 }

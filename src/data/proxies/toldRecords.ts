@@ -16,6 +16,8 @@ interface Told {
   action: WriteAction;
   copy: BaseModel;
   columns: string[];
+  /** What the device had of these columns by then. */
+  before: Promise<BaseModel | undefined> | null;
 }
 
 let count = 0;
@@ -56,7 +58,24 @@ export function noteTold(
 
 function toldOf(action: WriteAction, record: BaseModel, isSent = (_name: string) => true): Told {
   const columns = action === "create" ? namedColumns(record) : Object.keys(record.modified).filter(isSent);
-  return { action, copy: record.clone(), columns };
+  const copy = record.clone();
+  return { action, copy, columns, before: action === "update" ? readOnDevice(copy, columns) : null };
+}
+
+async function readOnDevice(record: BaseModel, columns: readonly string[]): Promise<BaseModel | undefined> {
+  if (record.self.IsVirtual || columns.length === 0) return undefined;
+  const queryConfig = QueryConfig.create({ modelName: record.modelName, columns: [...columns] });
+  const request = { queryConfig, proxyType: ProxyType.Offline, isCancelable: false };
+  return promised<BaseModel | undefined>((answers) =>
+    record.self.load(record.getId(), { ...request, ...answers }),
+  ).catch(() => undefined);
+}
+
+/** What the user has changed on the device since then is newer, and reaches the server by itself. */
+async function withoutNewer({ copy, columns, before }: Told): Promise<string[]> {
+  const old = await before;
+  const present = old && (await readOnDevice(copy, columns));
+  return present ? columns.filter((column) => present.isEqual(old.get(column), present.get(column))) : columns;
 }
 
 /**
@@ -69,8 +88,10 @@ function namedColumns({ self, data }: BaseModel): string[] {
 }
 
 /** Of a record that the device doesn't have nothing is written, unless it is new. */
-async function repeatOnDevice({ action, copy, columns }: Told): Promise<void> {
+async function repeatOnDevice(told: Told): Promise<void> {
+  const { action, copy } = told;
   if (copy.self.IsVirtual) return;
+  const columns = await withoutNewer(told);
   copy.phantom = action === "create";
   for (const column of columns) copy.markModified(column);
   copy.setProxyType(ProxyType.Offline);

@@ -286,6 +286,28 @@ test("what a script tells the server is found in the device's copies, too: chang
   expect(rows("SELECT 1 FROM [SysMobileLog]")).toEqual([]);
 });
 
+test("of a script that tells the server of a record, and a user who changes it, the later has the last word", async () => {
+  const { controls } = client;
+  const type = (Name: string) => client.do({ model: "Contact", id: id(2), values: { Name } });
+  const told = (Name: string) => client.call(tellServer, "Contact", id(2), { Name });
+  const known = async () => {
+    const { name } = await client.call(open, "Contact", id(2));
+    await client.synchronize();
+    return [name, (await client.read("at the server"))[id(2)]?.Name];
+  };
+  await client.call(open, "Contact", id(2));
+  controls.rule({ match: { body: "Scripted" }, do: { hold: "script" } });
+  const telling = told("Scripted");
+  await controls.rules.held("script");
+  await type("Typed");
+  controls.rules.release("script");
+  await telling;
+  expect(await known()).toEqual(["Typed", "Typed"]);
+  await type("typed");
+  await told("Tidied");
+  expect(await known()).toEqual(["Tidied", "Tidied"]);
+});
+
 test("what is kept of a record for its own page and for another one's doesn't take the place of each other", async () => {
   const [activity, contact] = [id(201), id(1)];
   const known = () => rows(`SELECT [ContactId], [Minutes], [StartDate] FROM [Activity] WHERE [Id] = '${activity}'`);

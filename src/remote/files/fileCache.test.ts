@@ -7,6 +7,7 @@ import { metadataToSqlGenerator } from "#database/schema/generator";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import { applicationStructureInitializer } from "#database/schema/systemTables";
 import { fileTransfer } from "#device/transfer/fileTransfer";
+import { AppDirectoryStructure } from "#structure/appDirectoryStructure";
 import { promised } from "#toolkit/answer";
 import { define, override } from "#toolkit/classes/define";
 import { defineBusinessModels } from "../../../tests/businessModels";
@@ -37,7 +38,9 @@ beforeAll(async () => {
       isOnline: () => isConnected,
     },
   });
-  override("Quovane.core.File", { statics: { exists: async () => !isRemoved } });
+  override("Quovane.core.File", {
+    statics: { exists: async ({ name = "" }) => !isRemoved && !name.startsWith("file:") },
+  });
   fileTransfer.Manager = {
     download: ({ url, name, progress, success, failure }) => {
       asked.push(url.replace(/.*svc/, ""));
@@ -89,6 +92,16 @@ test("a file is fetched once, and anew when its record has changed", async () =>
   expect([await get({}), await get()]).toEqual(["none", [path]]);
   expect(asked.splice(0)).toHaveLength(1);
   isRemoved = false;
+
+  const former = "file:///former/Pellium700/ab.png";
+  await runSql(`UPDATE [SysMobileFileCache] SET [Path] = '${former}'`);
+  Object.assign(AppDirectoryStructure, {
+    ApplicationFullRootPath: "files/",
+    ApplicationDataDirectoryPath: "Pellium700",
+  });
+  expect(await get()).toEqual([former]);
+  Object.assign(AppDirectoryStructure, { ApplicationFullRootPath: null, ApplicationDataDirectoryPath: null });
+  await runSql(`UPDATE [SysMobileFileCache] SET [Path] = '${path}'`);
 
   // The device may keep the record, but not all of it.
   const { loadFileRecord } = fileCache;

@@ -14,7 +14,7 @@ import { classOf } from "#database/sql/models";
 import { Connection } from "#device/facades/connection";
 import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
-import { getDownloadPath } from "#device/files/filePaths";
+import { getDownloadPath, toAbsoluteUrl, toRelativeUrl } from "#device/files/filePaths";
 import { type Answers, answer, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
 import { enter } from "#toolkit/classes/registry";
 import type { Operation } from "#toolkit/records/operation";
@@ -70,8 +70,8 @@ const idOf = ({ fileRecord, id }: FileOwner) => fileRecord?.getPrimaryColumnValu
 const byId = (id: unknown) => Filter.create({ property: "Id", value: id });
 const queryFor = () => QueryConfig.create({ modelName, isLogged: false, insertConflictResolutionStrategy: Replace });
 
-/** The phone, or its user, may have removed a file. */
-const isThere = (name: string) => File.exists({ name }).catch(() => true);
+/** The phone, or its user, may have removed a file. An older path may begin with a root that the device's files had then. */
+const isThere = (path: string) => File.exists({ name: toRelativeUrl(toAbsoluteUrl(path)) }).catch(() => true);
 
 /** Where files are, by the identifiers of their records. */
 const paths = new Map<unknown, string>();

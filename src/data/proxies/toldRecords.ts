@@ -1,6 +1,7 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { ProxyType, QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
+import { Filter } from "#data/filters/filter";
 import type { AssociatedRecords } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
@@ -71,11 +72,25 @@ async function readOnDevice(record: BaseModel, columns: readonly string[]): Prom
   ).catch(() => undefined);
 }
 
-/** What the user has changed on the device since then is newer, and reaches the server by itself. */
+/**
+ * What the user has changed on the device since then is newer, and reaches the server by itself. What only has come there was
+ * read before.
+ */
 async function withoutNewer({ copy, columns, before }: Told): Promise<string[]> {
   const old = await before;
   const present = old && (await readOnDevice(copy, columns));
-  return present ? columns.filter((column) => present.isEqual(old.get(column), present.get(column))) : columns;
+  const changed = present ? columns.filter((column) => !present.isEqual(old.get(column), present.get(column))) : [];
+  if (changed.length === 0) return columns;
+  const isWaiting = await waitsForServer(copy);
+  return columns.filter((column) => !changed.includes(column) || (!isWaiting && (old?.get(column) ?? null) === null));
+}
+
+async function waitsForServer(record: BaseModel): Promise<boolean> {
+  const filters = Filter.create({ property: "RecordId", value: record.getId() });
+  const request = { filters, proxyType: ProxyType.Offline, isCancelable: false };
+  const log = modelUtils.getClass("SysMobileLog");
+  const change = await promised<unknown>((answers) => log?.load(null, { ...request, ...answers })).catch(() => null);
+  return Boolean(change);
 }
 
 /**

@@ -295,14 +295,21 @@ test("of a script that tells the server of a record, and a user who changes it, 
     await client.synchronize();
     return [name, (await client.read("at the server"))[id(2)]?.Name];
   };
+  const tellWhile = async (Name: string, work: () => unknown) => {
+    controls.rule({ match: { body: Name }, do: { hold: "script" } });
+    const telling = told(Name);
+    await controls.rules.held("script");
+    await work();
+    controls.rules.release("script");
+    await telling;
+  };
   await client.call(open, "Contact", id(2));
-  controls.rule({ match: { body: "Scripted" }, do: { hold: "script" } });
-  const telling = told("Scripted");
-  await controls.rules.held("script");
-  await type("Typed");
-  controls.rules.release("script");
-  await telling;
+  await tellWhile("Scripted", () => type("Typed"));
   expect(await known()).toEqual(["Typed", "Typed"]);
+  // What has come to the device meanwhile was read before.
+  phone.database("UPDATE [Contact] SET [Name] = NULL");
+  await tellWhile("Told", () => phone.database("UPDATE [Contact] SET [Name] = 'Read'"));
+  expect(await known()).toEqual(["Told", "Told"]);
   await type("typed");
   await told("Tidied");
   expect(await known()).toEqual(["Tidied", "Tidied"]);

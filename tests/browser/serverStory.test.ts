@@ -90,6 +90,9 @@ test("where the records are at the server, those that the user has opened are th
   await shown("#ContactPreviewPage > .x-mask").waitFor({ state: "hidden" });
   await control(page, "release", { name: "activities" });
   await expect.poll(recents).toEqual([{ IsValid: 1 }]);
+  const picture = `SELECT 1 AS [isThere] FROM [SysMobileFileCache] AS [File] JOIN [Contact] ON [PhotoId] = [File].[Id]
+    WHERE [Name] = '${name}'`;
+  await expect.poll(() => phone.control("database", picture)).toEqual([{ isThere: 1 }]);
 
   await phone.control("connection", "none");
   await page.reload();

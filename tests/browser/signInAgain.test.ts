@@ -171,7 +171,12 @@ test("who saves at last what couldn't be saved comes back to their section, not 
   await button(page, "OK").tap();
   await phone.control("event", "backbutton");
   await page.getByText("Unable to connect to server").waitFor();
-  await button(page, "OK").tap();
+  // Each request that fails may bring the message anew.
+  const isBack = async () => {
+    if (await button(page, "OK").isVisible()) await button(page, "OK").tap();
+    return button(page, "Save").isVisible();
+  };
+  await expect.poll(isBack, { timeout: 55_000 }).toBe(true);
   await phone.control("connection", "wifi");
   await button(page, "Save").tap();
   await page.getByText("Head of purchasing").first().waitFor();

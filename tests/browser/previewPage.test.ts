@@ -70,6 +70,21 @@ test("what is missing among values to read is named in a notice, and offers noth
   ]);
 });
 
+test("what is missing is shown, though nothing else of its group is", async () => {
+  await run(`(() => {
+    Quovane.sdk.Model.addBusinessRule("Contact", { name: "Need", ruleType: Quovane.RuleTypes.Requirement, triggeredByColumns: ["PostalCode"] });
+    const page = Quovane.PageNavigator.getLastPageController();
+    const record = page.record.clone();
+    for (const column of ["Address", "PostalCode", "City", "Country"]) record.set(column, null);
+    record.commit();
+    return page.onLoadRecord(record);
+  })()`);
+  expect(await field("Postcode").count()).toBe(0);
+  await field("Job title").fill("Pilot");
+  await leave();
+  await field("Postcode").waitFor();
+});
+
 test("what the model's handlers fill in while the record is saved is shown at once", async () => {
   await run(`for (const [event, name, column] of [["BeforeUpdate", "early", "Name"], ["AfterUpdate", "late", "Account"]]) {
     Quovane.ModelEventManager.addHandler("Contact", Quovane.ModelEvents[event], name, function ({ success, scope }) {

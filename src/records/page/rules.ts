@@ -1,5 +1,5 @@
 import { messageBox } from "#controls/messages/messageBox";
-import { fieldIn } from "#controls/record/fields";
+import { fieldIn, setItemHidden } from "#controls/record/fields";
 import { keepHidden } from "#controls/record/hiddenColumns";
 import type { Exception } from "#core/failures/exception";
 import { detailsOf } from "#data/models/associatedRecords";
@@ -127,7 +127,7 @@ export class RecordRules extends Base {
     const fields = rule.triggeredByColumns.map((one) => this.getFieldByColumnName(one, record));
     const isSaving = this.businessRulesManager?.executionConfig?.event === BusinessRuleEvents.Save;
     // What another rule has hidden can't be put right.
-    if (isSaving && fields.every((one) => !one || one.isHidden())) field.setConfig({ hidden: false });
+    if (isSaving && fields.every((one) => !one || one.isHidden())) setItemHidden(field, false);
     this.lastInvalidElement = field.element;
   }
 

@@ -16,9 +16,12 @@ export class Container extends options(MaskedContainer, {
   /** `baseHide` came during an animation: the hide that follows it has left the router already. */
   private isHidePending = false;
   private hideArguments: unknown[] = [];
+  private isCovered = false;
 
   override show(...args: unknown[]): this {
     if (!this.popup) return super.show(...args);
+    // What it belongs to may stand beside the page that covers it: it is wanted above that.
+    if (this.isCovered) this.leaveRouter();
     if (this.isRouted || this.isDestroyed) return this;
     this.isRouted = true;
     // Shown again before the hide took effect, it isn't to be hidden any more.
@@ -30,6 +33,7 @@ export class Container extends options(MaskedContainer, {
 
   /** Shows it really: the popup's route was taken, or is the present one again. */
   baseShow(...args: unknown[]): void {
+    this.isCovered = false;
     super.show(...args);
   }
 
@@ -47,15 +51,14 @@ export class Container extends options(MaskedContainer, {
 
   /** Closes it where going back didn't: nothing lies beneath it, or back is locked. */
   private leaveRouter(): void {
-    const history = router.Manager?.history;
-    if (history?.getCurrentState()?.scope === this) history.popState();
+    router.Manager?.history.removeStatesOf(this);
     this.baseHide();
   }
 
   /** Hides it really: its route was left. */
   baseHide(): void {
     this.isHidePending = this.isAnimating();
-    this.isRouted = false;
+    this.isRouted = this.isCovered = false;
     const args = this.hideArguments;
     this.hideArguments = [];
     super.hide(...args);
@@ -63,6 +66,7 @@ export class Container extends options(MaskedContainer, {
 
   /** Hides it while a page lies over it; when that is left, the router shows it again. */
   cover(): void {
+    this.isCovered = true;
     this.activeAnimation?.stop();
     super.hide(false);
   }

@@ -360,6 +360,20 @@ describe("on a tablet", () => {
     await run("Quovane.Router.back()");
     await settle();
     expect(await state()).toEqual([["ContactGrid"], 2, false]);
+
+    // The list can be used beside the page: its popup is wanted above that, and with nothing that lay over it.
+    await run(`void (globalThis.picker = Quovane.Viewport.add(
+      Quovane.create("Quovane.Container", { popup: true, hidden: true, html: "Date" }),
+    )).show()`);
+    await run("Quovane.Application.fire('summoned', { kind: 'link', data: {} })");
+    await openRecord("DealEdit");
+    await settle();
+    expect([await state(), await run("picker.isHidden()")]).toEqual([[["ContactGrid", "DealEdit"], 3, true], true]);
+    await run("void popup.show()");
+    expect(await state()).toEqual([["ContactGrid", "DealEdit"], 3, false]);
+    await run("Quovane.Router.back()");
+    await settle();
+    expect(await state()).toEqual([["ContactGrid", "DealEdit"], 2, true]);
   });
 
   test.each([

@@ -37,6 +37,11 @@ export class HistoryState extends Base {
     this.states.push(state);
   }
 
+  /** Takes an object off the way, wherever it stands there. */
+  removeStatesOf(scope: object): void {
+    this.states = this.states.filter((state) => state.scope !== scope);
+  }
+
   /** The state so many places below the top. */
   getState(offsetIndex: number): State | undefined {
     return this.states[this.states.length - 1 - offsetIndex];

@@ -186,11 +186,9 @@ export class MainPageController
   private takePopups(): State[] {
     const popups: State[] = [];
     const history = router.Manager?.history;
-    for (let state = history?.getCurrentState(); state?.ignoreBack === false; state = history?.getCurrentState()) {
-      if (!(state.scope instanceof Container)) break;
-      popups.push(state);
-      history?.popState();
-    }
+    // What one of them has opened for a moment, such as the choice of a date, is left.
+    if (history?.getCurrentState()?.ignoreBack && isStayingPopup(history.getState(1))) router.back();
+    while (isStayingPopup(history?.getCurrentState())) popups.push(history?.popState() as State);
     return popups;
   }
 
@@ -431,6 +429,8 @@ export class MainPageController
     environment.setTimeout(() => leaveIfEmpty(page), 0);
   }
 }
+
+const isStayingPopup = (state: State | undefined) => state?.ignoreBack === false && state.scope instanceof Container;
 
 /** A page may have been waiting for its record when the server was lost: nobody brings that any more. */
 function leaveIfEmpty(page: ReturnType<typeof pageNavigator.getLastPageController>): void {

@@ -25,6 +25,14 @@ import { type Next, runSteps } from "./steps";
 
 const minute = 60_000;
 
+/** How often the phone is to synchronize by itself, and to note where it is, in milliseconds; 0 for never. */
+function getPeriods(): { syncing: number; tracking: number } {
+  const read = (code: string) =>
+    applicationUtils.isOnlineMode() ? 0 : Math.max(0, systemSettings.getIntegerValue(code) || 0) * minute;
+  const isInService = systemSettings.getBooleanValue("RunMobileSyncInService");
+  return { syncing: isInService ? read("MobileDataSyncFrequency") : 0, tracking: read("MobileTrackLocationFrequency") };
+}
+
 /**
  * Loads the application: what the server has configured, and what the main page needs. A broken revision is given up on the
  * way, which the page hears from the revision manager.
@@ -46,6 +54,7 @@ export const loading = {
         "loadApplicationStructure",
         "loadModels",
         "loadSysSettings",
+        "endOldTasks",
         "loadCustomSchemas",
         "initSystemSettings",
       ],
@@ -80,6 +89,14 @@ export const loading = {
     applicationUtils.loadSysSettings({ success: next, failure: tellFailedStart });
   },
 
+  /** The phone would go on for ever with what isn't wanted any more. The scripts that come next may begin the same. */
+  endOldTasks(next: Next): void {
+    const { syncing, tracking } = getPeriods();
+    if (syncing === 0) taskScheduler.remove({ name: NativeTask.SyncService });
+    if (tracking === 0) locationService.stop();
+    next();
+  },
+
   loadCustomSchemas(next: Next): void {
     answer({ success: next, failure: tellFailedStart }, async () => {
       await loadCustomSchemas();
@@ -87,24 +104,16 @@ export const loading = {
     });
   },
 
-  /**
-   * Has the phone do what is wanted while nobody uses the application, and end what isn't any more: it would go on for ever.
-   * Nobody waits for that.
-   */
+  /** Has the phone do what is wanted while nobody uses the application. Nobody waits for that. */
   initSystemSettings(next: Next): void {
-    const period = (code: string) =>
-      applicationUtils.isOnlineMode() ? 0 : (systemSettings.getIntegerValue(code) || 0) * minute;
-    const interval = systemSettings.getBooleanValue("RunMobileSyncInService") ? period("MobileDataSyncFrequency") : 0;
-    const name = NativeTask.SyncService;
-    if (interval > 0) {
+    const { syncing, tracking } = getPeriods();
+    if (syncing > 0) {
       const params = constants.SyncTaskParameters;
       params.notificationCaption = text("Sys.SyncService.DefaultCaption");
-      taskScheduler.add({ name, interval, params });
-    } else taskScheduler.remove({ name });
-    const trackingInterval = period("MobileTrackLocationFrequency");
+      taskScheduler.add({ name: NativeTask.SyncService, interval: syncing, params });
+    }
     const notificationCaption = text("Sys.LocationService.DefaultCaption");
-    if (trackingInterval > 0) locationService.run({ interval: trackingInterval, notificationCaption });
-    else locationService.stop();
+    if (tracking > 0) locationService.run({ interval: tracking, notificationCaption });
     next();
   },
 

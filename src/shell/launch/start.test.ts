@@ -82,8 +82,16 @@ test("the main page comes when all is read; a new revision takes the place of ol
   client.controls.setting({ code: "RunMobileSyncInService", value: false });
   client.controls.setting({ code: "MobileTrackLocationFrequency", value: 0 });
   await client.synchronize();
-  await start("ApplicationLauncher");
-  expect([callsOf("QVTaskScheduler"), callsOf("QVLocationService")]).toEqual([[["remove", 0]], [["stop"]]]);
+  // A script of the configuration may want the same for reasons of its own.
+  await start("ApplicationLauncher", ({ StructureLoader, LocationService }: any) => {
+    const { loadCustomSchemas } = StructureLoader;
+    StructureLoader.loadCustomSchemas = (config: object) => {
+      LocationService.run({ interval: 1000, notificationCaption: "On tour" });
+      loadCustomSchemas.call(StructureLoader, config);
+    };
+  });
+  const tracking = [["stop"], ["run", 1000, "On tour"]];
+  expect([callsOf("QVTaskScheduler"), callsOf("QVLocationService")]).toEqual([[["remove", 0]], tracking]);
 });
 
 test.each<{ name: string; prepare?: unknown; files?: string; told: string[] }>([

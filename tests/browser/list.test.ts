@@ -99,6 +99,11 @@ describe("a row", () => {
     ["a subtitle that one function makes", "{ subtitleColumns: ({ Name }) => Name + '!' }", "Note 1|Note 1!"],
     ["what a broken function leaves", "{ subtitleColumns: [({ No }) => No.length, 'Count'] }", "Note 1|0"],
     ["a secondary column", '{ secondaryColumn: "Name", secondaryColumnLabel: "Of" }', "Note 1|Of:|Note 1"],
+    [
+      "a value that a column makes",
+      "{ groupColumns: [{ name: 'Count', convertFunction(data) { return data[this.name] + 1; } }] }",
+      "Note 1|1",
+    ],
     ["labelled columns", '{ groupColumns: [{ name: "Count", label: "No" }, "Due"] }', "Note 1|No0"],
     ["the first of many lines", '{ groupColumns: [{ name: "Text", isMultiline: true }] }', "Note 1|a\nb\nc\nd\ne..."],
     [

@@ -163,7 +163,7 @@ function listed(columns: RowSettings["subtitleColumns"]): readonly ColumnConfig[
 function entryValue(column: ColumnConfig, data: RowData): unknown {
   if (typeof column === "string") return data[column];
   if (typeof column === "function") return madeBy(column, data);
-  if (column.convertFunction) return madeBy(column.convertFunction, data);
+  if (column.convertFunction) return madeBy(column.convertFunction, data, column);
   return column.name === undefined ? undefined : data[column.name];
 }
 
@@ -171,9 +171,9 @@ function entryValue(column: ColumnConfig, data: RowData): unknown {
 const broken = new WeakSet<(data: RowData) => unknown>();
 
 /** A row does without what a script's function can't make of its data. */
-function madeBy(convert: (data: RowData) => unknown, data: RowData): unknown {
+function madeBy(convert: (data: RowData) => unknown, data: RowData, scope?: ColumnConfig): unknown {
   try {
-    return convert(data);
+    return convert.call(scope, data);
   } catch (error) {
     if (!broken.has(convert)) logger.error(error);
     broken.add(convert);

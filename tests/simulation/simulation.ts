@@ -20,6 +20,11 @@ export interface Outcome {
 const misfortunes = ["killed", "stopped", "given up", "signed out", "no rights", "no files", "none"] as const;
 
 const modes = { offline: "180ffa44-10f5-42e7-8762-76c1c095283b", online: "623dc2db-31b8-4d3a-bc9a-8b9e8fb66e82" };
+/**
+ * After so many requests of one run nobody works any more until it has ended. What the server refuses is sent again with each
+ * save: who saves faster than that would never see the end.
+ */
+const patience = 1000;
 /** Without these an application is none. */
 const needed: readonly string[] = ["Account", "Contact", "SysImage"];
 
@@ -246,6 +251,7 @@ class Simulation {
         return undefined;
       }
       world.clock.time += 5 + fate.below(50);
+      if (place >= patience) return undefined;
       if (fate.once(10)) note("  others", this.others.work());
       if (kind !== "killed" && fate.once(isBeside ? 4 : 10)) note("  user", await this.work());
       if (place === at && kind === "signed out") controls.expire({ status: fate.once(2) ? 401 : 403 });

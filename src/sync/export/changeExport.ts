@@ -11,14 +11,14 @@ import { isWaiting } from "../changeLog/neededRecords";
 import { Sending } from "../changeLog/sentChanges";
 import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
-import { keepData, type RefusalMemory } from "../refusals/memory";
+import { forgetCreate, keepData, type RefusalMemory } from "../refusals/memory";
 import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
 import { handlerOfRuns } from "../runs/handler";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
 import { eraseHere, recordWith } from "./localRecords";
-import { mendReferences, readMergedInto } from "./missingReferences";
+import { mendReferences, mendStamps, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
 import { type ExportOrder, forgetChanges, isLogged, settleChanges, takeChanges } from "./waitingChanges";
@@ -248,6 +248,11 @@ export class ChangeExport {
     const { isIgnorable, isNotActual, isResolved, isUndone, additionalData } = resolution;
     const { potentialIrrelevantRecords: doubtful } = resolution;
     const id = record.getPrimaryColumnValue() as string;
+    const missingFrom = isResolved ? null : (doubtful?.[0]?.modelName ?? additionalData?.tableName);
+    if (missingFrom && mayRepeat && (await mendStamps(record, missingFrom))) {
+      forgetCreate(memory, id);
+      return "again";
+    }
     const keep = async (data?: RefusalData) => {
       // The other page has seen to it, or it went with the record.
       if (!(await isLogged(logRecord))) return "over" as const;

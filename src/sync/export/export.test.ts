@@ -179,7 +179,7 @@ describe.each([
     controls().merge({ model: "Contact", oldId: id(511), newId: id(512) });
     // Nobody has read of it.
     await client.do({ model: "Activity", id: id(504), values: { Title: "Visit", Contact: id(511) }, isNew: true });
-    expect(await client.export()).toEqual(["success"]);
+    expect(await client.export({ areMergesRead: false })).toEqual(["success"]);
     await contact(511, "Mine", false);
     expect(await client.export()).toEqual(["success"]);
     expect(await there()).toMatchObject({ [id(512)]: { Name: "Mine" }, [id(504)]: { Contact: id(512) } });
@@ -190,6 +190,14 @@ describe.each([
     await client.do({ model: "Activity", id: id(503), values: { Title: "Call", Contact: id(511) }, isNew: true });
     expect(await client.export()).toEqual(["success"]);
     expect(await there()).toMatchObject({ [id(512)]: { Name: "Mine, too" }, [id(503)]: { Contact: id(512) } });
+  });
+
+  test("what the user makes after others have merged the user's own contact reaches the server", async () => {
+    controls().merge({ model: "Contact", oldId: ann, newId: id(2) });
+    await client.do({ model: "Account", id: id(501), values: { Name: "New" }, isNew: true });
+    await client.do({ model: "Activity", id: id(502), values: { Title: "Visit", Contact: id(3) }, isNew: true });
+    for (const areMergesRead of [false, true]) expect(await client.export({ areMergesRead })).toEqual(["success"]);
+    expect(await there()).toMatchObject({ [id(501)]: { CreatedBy: id(2) }, [id(502)]: { ModifiedBy: id(2) } });
   });
 
   test("what depends on a refused change waits with it, and the user is told why", async () => {

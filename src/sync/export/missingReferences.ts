@@ -1,7 +1,8 @@
 import { ODataItemNotFoundException } from "#core/failures/exceptions";
-import { AnalyticsManagerEventNames, LogActions } from "#core/vocabulary/enums";
+import { AnalyticsManagerEventNames, LogActions, SystemColumnName } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
+import { convertGuid } from "#data/models/converters";
 import { Analytics } from "#device/facades/analytics";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence } from "#toolkit/answer";
@@ -27,15 +28,15 @@ export async function mendReferences(
   const recordId = logRecord.get("RecordId") as string;
   const isModule = applicationConfig.getModuleConfigByModel(modelName) !== null;
   const isComplete = isModule || logRecord.get("Action") === LogActions.Update;
-  // A record that isn't found may have been merged into another: then the reference is still good.
-  if (!areMergesRead && !applicationUtils.isOnlineMode()) return false;
+  // Not everybody is told of a single merge: then a reference to what isn't found may still be good.
+  const mayClear = areMergesRead || applicationUtils.isOnlineMode();
   const owners = await ownerColumnsOf(modelName);
   let isMended = false;
   for (const { modelName: referred, columnName, id } of [...doubtful].reverse()) {
     if (!(await isMissing(referred, id))) continue;
     // The merge may be older than the history that this run has read.
     const left = await readMergedInto(id);
-    if (!left && (!isComplete || owners.includes(columnName))) continue;
+    if (!left && (!mayClear || !isComplete || owners.includes(columnName))) continue;
     isMended = true;
     record.set(columnName, left ?? null);
     if (left) continue;
@@ -45,6 +46,23 @@ export async function mendReferences(
     await eraseHere(referred, [id]);
   }
   return isMended;
+}
+
+/**
+ * Others may have merged the user's own contact, and all that the user does bears its stamp until the next sign-in. Answers
+ * whether a stamp of that model was mended.
+ */
+export async function mendStamps(record: BaseModel, modelName: string): Promise<boolean> {
+  const { CreatedBy, ModifiedBy } = SystemColumnName;
+  const stamps = [CreatedBy, ModifiedBy].filter((name) => record.self.ColumnConfigs.get(name)?.modelName === modelName);
+  const merges = new Map<string, unknown>();
+  for (const name of stamps) {
+    const id = convertGuid(record.get(name)) as string | null;
+    if (!id) continue;
+    if (!merges.has(id)) merges.set(id, await readMergedInto(id));
+    if (merges.get(id)) record.set(name, merges.get(id));
+  }
+  return [...merges.values()].some(Boolean);
 }
 
 /** Asks the server into which record it has merged another. */

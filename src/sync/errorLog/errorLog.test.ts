@@ -63,22 +63,29 @@ test("an export leaves an entry for each refusal of which the user has to hear",
 });
 
 test("a refusal is news once, however often it is written anew; one that nothing tells again stays until it is read", async () => {
-  const log = (id: string, record: string) =>
-    runSql(`INSERT INTO [SysMobileLog] ([Id], [ModelName], [RecordId]) VALUES ('${id}', 'Contact', '${record}')`);
+  const log = (id: string, record: string, time = "2020-01-01") =>
+    runSql(
+      `INSERT INTO [SysMobileLog] ([Id], [ModelName], [RecordId], [CreatedOn]) VALUES ('${id}', 'Contact', '${record}', '${time}')`,
+    );
   const no = (logRecordId: string | null, data?: object) => ({
     ...refused(ODataSecurityException.create({ message: "No right" }), data),
     logRecordId,
   });
   /** What there is to tell after an export. */
   const news = async (...refusals: ReturnType<typeof no>[]) => {
-    await ErrorLogManager.eraseFormer();
+    const former = await ErrorLogManager.eraseFormer();
+    await ErrorLogManager.eraseEntries(former);
     await write(...(refusals as ReturnType<typeof refused>[]));
     return takeNews();
   };
   await log("a", "x");
   expect(await news(no("a"), no("l", { isIgnorable: true }))).toEqual({ count: 1, undone: 0 });
-  // The connection was lost before the server could refuse it again.
-  expect(await news()).toEqual({ count: 0, undone: 0 });
+  // The connection is lost before the server can refuse it again, and what the user has done to it since.
+  await log("later", "x", "9999-01-01");
+  expect([await ErrorLogManager.eraseFormer(), await takeNews()]).toEqual([
+    [expect.any(String), expect.any(String)],
+    { count: 0, undone: 0 },
+  ]);
   await log("b", "y");
   expect(await Promise.all([news(no("a"), no("b")), takeNews()])).toEqual([
     { count: 1, undone: 0 },

@@ -132,10 +132,22 @@ export class ErrorLogManager extends Base {
     });
   }
 
-  /** Before an export, which writes anew what is still true. What was undone is told only here, until the user has read it. */
-  static async eraseFormer(): Promise<void> {
+  /**
+   * Before an export, which writes anew what is still true. What was undone is told only here, until the user has read it. Answers
+   * the entries of changes that wait: these go when the server has been asked about all.
+   */
+  static async eraseFormer(): Promise<string[]> {
     this.clearConflictedRecords();
-    await runSql(`DELETE FROM [${modelName}] WHERE ${isOther}`);
+    const isWaiting = "IFNULL([SysMobileLogId], '') IN (SELECT [Id] FROM [SysMobileLog])";
+    await runSql(`DELETE FROM [${modelName}] WHERE ${isOther} AND NOT ${isWaiting}`);
+    const { rows } = await runSql(`SELECT [Id] FROM [${modelName}] WHERE ${isOther}`);
+    return Array.from({ length: rows.length }, (_, place) => rows.item(place).Id);
+  }
+
+  static async eraseEntries(ids: readonly string[]): Promise<void> {
+    this.clearConflictedRecords();
+    const listed = ids.map((id) => sqlValues.convert(id, ColumnTypes.guid));
+    await runSql(`DELETE FROM [${modelName}] WHERE [Id] IN (${listed.join()})`);
   }
 
   /** The user has seen these entries. */

@@ -8,11 +8,12 @@ import { unreadPattern } from "./errorLogManager";
 /** A change that waits is refused by each export, and written anew. The user hears of it once. */
 const key = "ToldRefusals";
 
-/** What the user does to a refused record afterwards is refused, or held back, for itself. */
-const refusedSql = `SELECT [Id] FROM [SysMobileLog] WHERE [RecordId] IN (
-  SELECT [change].[RecordId] FROM [SysMobileSyncErrorLog] AS [entry]
+/** What the user has done to a refused record before the server was asked is refused, or held back, for itself. */
+const refusedSql = `SELECT DISTINCT [other].[Id] FROM [SysMobileSyncErrorLog] AS [entry]
   JOIN [SysMobileLog] AS [change] ON [change].[Id] = [entry].[SysMobileLogId]
-  WHERE IFNULL([entry].[AdditionalData], '') NOT LIKE '%"isIgnorable":true%')`;
+  JOIN [SysMobileLog] AS [other] ON [other].[RecordId] = [change].[RecordId]
+  WHERE IFNULL([entry].[AdditionalData], '') NOT LIKE '%"isIgnorable":true%'
+  AND IFNULL([other].[CreatedOn] <= [entry].[CreatedOn], 1)`;
 const undoneSql = `SELECT [Id] FROM [SysMobileSyncErrorLog] WHERE [AdditionalData] LIKE '${unreadPattern}'`;
 
 /** The refusals of which the user hasn't heard, and how many of them have brought a record back. */

@@ -72,7 +72,7 @@ export class ChangeExport {
     await this.sending.begin();
     const changes = await takeChanges(this.run.config.appMetadata);
     this.total = changes.length;
-    await ErrorLogManager.eraseFormer();
+    const former = await ErrorLogManager.eraseFormer();
     if (changes.length === 0) return [];
     try {
       await send(changes);
@@ -84,7 +84,7 @@ export class ChangeExport {
     } finally {
       for (const [modelName, ids] of this.toClear) await eraseHere(modelName, ids).catch(() => {});
     }
-    await this.writeRefused();
+    await this.writeRefused(former);
     return [this.refused];
   }
 
@@ -296,10 +296,12 @@ export class ChangeExport {
     return keep(data);
   }
 
-  /** What the user reads when the export has ended. It ends all the same when that can't be written. */
-  private async writeRefused(): Promise<void> {
+  /** What the user reads when the export has ended, in place of the former entries. It ends all the same when that fails. */
+  private async writeRefused(former: readonly string[] = []): Promise<void> {
     const dataExportExceptionConfigs = this.refused.filter(({ logRecordId }) => logRecordId !== null);
-    if (dataExportExceptionConfigs.length === 0 || !this.run.isCurrent()) return;
+    if (!this.run.isCurrent()) return;
+    if (former.length > 0) await ErrorLogManager.eraseEntries(former);
+    if (dataExportExceptionConfigs.length === 0) return;
     await promised<void>(({ success, cancelled }) =>
       ErrorLogManager.writeExportErrorLogs({ dataExportExceptionConfigs, callback: () => success(), cancelled }),
     );

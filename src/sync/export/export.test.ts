@@ -210,9 +210,15 @@ describe.each([
     expect(await client.export()).toEqual(refused);
     const kinds = (await told("AdditionalData")).map((data) => JSON.parse(data).exceptionSubtype);
     expect(kinds.sort()).toEqual(["ForeignKeyException", "UniqueIndexException"]);
+    // Who reads of it without a connection finds the same.
+    await always({ drop: "before" });
+    expect(await client.export()).toEqual(["NoInternetConnectionException"]);
+    expect(await told("Title")).toHaveLength(2);
+    controls().rules.restore([]);
     await client.do({ model: "Contact", id: id(501), values: { Email: "d@e.f" } });
     expect(await client.export()).toEqual(["success"]);
     expect((await there())[id(501)]).toEqual((await here())[id(501)]);
+    expect(await told("Title")).toEqual([]);
   });
 
   test("a refused change of one column is told by its record's name, and passed over if what that belongs to is gone", async () => {

@@ -204,6 +204,17 @@ test("the user hears of each delete that was taken back, though the page ended a
   expect(world.rows("SELECT * FROM [SysMobileSyncErrorLog]")).toHaveLength(2);
 });
 
+test("a refused change that the user takes back before the export has ended is told no more", async () => {
+  // This server is told of each change by itself.
+  beginning.started.server.controls.version({ version: "7.10.2" });
+  beginning.started.server.controls.rights({ model: "Account", write: false });
+  await work("Account", 101, { Name: "Mine" });
+  await work("Activity", 201, { Title: "Mine" });
+  once("ActivityCollection", async () => history.takeBack((await world.call(takeBack, id(101))) as string[]));
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  expect(told()).toEqual([]);
+});
+
 test("a change that has come to refer to a new record asks nobody, and follows it", async () => {
   // This server is told of each change by itself.
   beginning.started.server.controls.version({ version: "7.10.2" });

@@ -21,7 +21,7 @@ import { eraseHere, recordWith } from "./localRecords";
 import { mendReferences, mendStamps, readMergedInto } from "./missingReferences";
 import { isObstacle } from "./obstacles";
 import { changedColumns, RecordExportManager } from "./recordExportManager";
-import { type ExportOrder, forgetChanges, isLogged, settleChanges, takeChanges } from "./waitingChanges";
+import { type ExportOrder, findLogged, forgetChanges, isLogged, settleChanges, takeChanges } from "./waitingChanges";
 
 export interface ExportProgress {
   syncStep: number;
@@ -49,7 +49,7 @@ const idOf = (logRecord: LogRecord) => (logRecord.get("RecordId") as string).toL
  * stays, and is told at the end.
  */
 export class ChangeExport {
-  readonly refused: ExportFailure[] = [];
+  refused: ExportFailure[] = [];
   readonly memory: RefusalMemory = {};
   total = 0;
   processed = 0;
@@ -298,8 +298,12 @@ export class ChangeExport {
 
   /** What the user reads when the export has ended, in place of the former entries. It ends all the same when that fails. */
   private async writeRefused(former: readonly string[] = []): Promise<void> {
-    const dataExportExceptionConfigs = this.refused.filter(({ logRecordId }) => logRecordId !== null);
     if (!this.run.isCurrent()) return;
+    const ids = this.refused.flatMap(({ logRecordId }) => logRecordId ?? []);
+    // The user may have taken a change back since, or the other page has seen to it.
+    const waiting = ids.length > 0 ? await findLogged(ids) : new Set();
+    this.refused = this.refused.filter(({ logRecordId }) => logRecordId === null || waiting.has(logRecordId));
+    const dataExportExceptionConfigs = this.refused.filter(({ logRecordId }) => logRecordId !== null);
     if (former.length > 0) await ErrorLogManager.eraseEntries(former);
     if (dataExportExceptionConfigs.length === 0) return;
     await promised<void>(({ success, cancelled }) =>

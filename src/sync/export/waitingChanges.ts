@@ -155,10 +155,15 @@ export function forgetChanges(logRecords: readonly LogRecord[], before: readonly
   return runSqls([...before, ...erasingSqls(logRecords.map((row) => row.getId() as string))]);
 }
 
-/** Whether a change still waits for the server. */
+/** Which of these changes still wait for the server. */
+export async function findLogged(ids: readonly string[]): Promise<ReadonlySet<string>> {
+  const listed = ids.map((id) => sqlValues.convert(id, ColumnTypes.guid));
+  const { rows } = await runSql(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${listed.join()})`);
+  return new Set(Array.from({ length: rows.length }, (_, place) => rows.item(place).Id));
+}
+
 export async function isLogged(logRecord: LogRecord): Promise<boolean> {
-  const id = sqlValues.convert(logRecord.getId(), ColumnTypes.guid);
-  return (await runSql(`SELECT 1 FROM [SysMobileLog] WHERE [Id] = ${id}`)).rows.length > 0;
+  return (await findLogged([logRecord.getId() as string])).size > 0;
 }
 
 /** A statement has a greatest length. */

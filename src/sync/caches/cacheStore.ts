@@ -1,9 +1,16 @@
-import { SystemColumnName } from "#core/vocabulary/enums";
+import { ColumnTypes, SystemColumnName } from "#core/vocabulary/enums";
+import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
-import { applicationConfig } from "#structure/applicationConfig";
+import { runSqls } from "#database/runSqls";
+import { DeleteBuilder } from "#database/sql/deleteBuilder";
+import { sqlValues } from "#database/sql/literals";
+import { classOf } from "#database/sql/models";
+import { encodeName } from "#database/sql/names";
+import { type AssociationConfig, applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
+import { neededRecordsSql } from "../changeLog/neededRecords";
 import { ModelDataSaveManager } from "../import/saveManager";
 
 export interface KeptRecords {
@@ -13,6 +20,8 @@ export interface KeptRecords {
   columns?: readonly string[] | null;
   /** Whether the records to which lookups refer are kept as well. */
   shouldInsertLookups?: boolean;
+  /** Whether the server has no other details of them than they hold. */
+  hasAllDetails?: boolean;
   /** When the server was asked for them. */
   moment?: number | undefined;
 }
@@ -31,7 +40,7 @@ class ModelCacheStore extends Base {
 
   /** Saves them with the details that they hold, all as the model's page reads them. */
   async saveWithAssociations(config: KeptRecords): Promise<void> {
-    const { modelName, records, useAllColumns, shouldInsertLookups, moment } = config;
+    const { modelName, records, useAllColumns, shouldInsertLookups, hasAllDetails, moment } = config;
     if (records.length === 0) return;
     const associations = applicationConfig.getAssociationsConfigs(modelName);
     const { columns, associationsConfig } = applicationConfig.getRecordQueryConfig(modelName, true);
@@ -42,6 +51,30 @@ class ModelCacheStore extends Base {
       return this.save({ modelName, records: details, useAllColumns, columns, shouldInsertLookups, moment });
     };
     await Promise.all([this.save({ columns, ...config }), ...associations.map(saveDetails)]);
+    if (!hasAllDetails) return;
+    const { columnSets } = applicationConfig.getModelConfig(modelName);
+    // Of many details only the first were read.
+    const whole = associations.filter(({ name = "" }) => !columnSets.get(name)?.pagingConfig);
+    for (const association of whole) await this.eraseOtherDetails(association, records, moment);
+  }
+
+  /** What else an earlier copy of the records had is gone at the server, but for what the user has done since it was asked. */
+  private async eraseOtherDetails(
+    { modelName = "", name = "", parentColumnName = "", filters }: AssociationConfig,
+    records: readonly BaseModel[],
+    moment: number | undefined,
+  ): Promise<void> {
+    const model = classOf(modelName);
+    const key = encodeName(model.PrimaryColumnName ?? "Id");
+    const needed = await neededRecordsSql(modelName, moment);
+    const erasingSql = (record: BaseModel) => {
+      const isDetail = Filter.create({ property: parentColumnName, value: record.getId() });
+      const filter = filters ? Filter.group([isDetail, filters as FilterConfig]) : isDetail;
+      const details = record.getAssociationStore(name).getRange();
+      const ids = details.map((row) => sqlValues.convert(row.getId(), ColumnTypes.guid)).join(", ");
+      return `${DeleteBuilder.build({ model, filter })} AND ${key} NOT IN (${ids}) AND ${key} NOT IN (${needed})`;
+    };
+    await runSqls(records.filter((record) => name in record.getAssociatedData()).map(erasingSql));
   }
 }
 

@@ -193,6 +193,31 @@ test("a record that went while no page was open isn't taken for kept", async () 
   expect([recents(), await client.call(list, "Contact")]).toEqual([[], null]);
 });
 
+test("what others have deleted of a record since it was kept before doesn't come back with it", async () => {
+  await client.call(open, "Contact", id(2));
+  phone.database("DELETE FROM [SysMobileRecents]");
+  client.controls.row({ model: "ContactCommunication", id: id(401), values: null });
+  client.controls.row({ model: "Activity", id: id(203), values: null });
+  for (const isKept of [false, true]) {
+    expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept, numbers: [] });
+  }
+  expect(await activities(id(2))).toEqual([]);
+  // What has come meanwhile stays, though the page has read the record before.
+  phone.database("UPDATE [SysMobileRecents] SET [IsValid] = 0");
+  await client.call(readKept, id(2));
+  client.controls.row({ model: "ContactCommunication", id: id(402), values: { Number: "+44 2", Contact: id(2) } });
+  await client.call(refresh, "Contact");
+  await client.call(({ ModelCache, visited }: any) => ModelCache.getManager("Contact").putRecord(visited));
+  expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept: true, numbers: ["+44 2"] });
+});
+
+async function readKept(Quovane: any, id: string): Promise<void> {
+  const queryConfig = Quovane.ApplicationConfig.getRecordQueryConfig("Contact", true);
+  Quovane.visited = await new Promise((success, failure) =>
+    Quovane.model.Contact.load(id, { queryConfig, proxyType: 2, success, failure }),
+  );
+}
+
 test("a new configuration that comes while the application runs takes nothing from what is kept", async () => {
   for (const number of [1, 2]) await client.call(open, "Contact", id(number));
   await client.call(refresh, "Contact");

@@ -62,6 +62,12 @@ export class RecentDataCacheImporter extends BaseModelCacheImporter {
     return this.getImportResult(result, null, [...(result?.deleted ?? []), ...lost]);
   }
 
+  /** The rows that came with an earlier copy of a record may be gone by now. */
+  override shouldSyncDeletedRecordByImportConfig(importConfig: CacheImportConfig): boolean {
+    const isForRecord = this.shouldSyncDeletedRecord && Boolean(this.recordId);
+    return isForRecord || super.shouldSyncDeletedRecordByImportConfig(importConfig);
+  }
+
   override getDefaultImportConfig(): CacheImportConfig {
     return {
       ...super.getDefaultImportConfig(),

@@ -81,13 +81,9 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
    * read isn't kept.
    */
   async saveRecordToCache(sourceRecord: BaseModel, isRecentRecordExists: boolean): Promise<void> {
-    const saved = await this.findSaved(sourceRecord);
-    if (!saved) return;
-    const { modelName } = sourceRecord;
     const associated = modelCacheUtils.getApplicationConfigAssociatedModels(this.modelName);
-    const moment = this.moments.get(String(sourceRecord.getId()));
-    const all = { useAllColumns: true, shouldInsertLookups: true };
-    await modelCacheStore.saveWithAssociations({ modelName, records: [saved], ...all, moment });
+    // What an earlier visit has stored is kept up to date, and the page may have read the record before that.
+    if (!isRecentRecordExists && !(await this.store(sourceRecord))) return;
     if (!(await isOnDevice(sourceRecord))) return;
     const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord));
     if (hasMore) {
@@ -98,6 +94,16 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
       await importer?.importAssociatedModels({ modelNames: associated.map(nameOf), importConfig });
     }
     await this.saveRecent(sourceRecord, true, isRecentRecordExists || hasMore);
+  }
+
+  private async store(record: BaseModel): Promise<boolean> {
+    const isFromServer = record.getProxyType() !== ProxyType.Offline;
+    const saved = await this.findSaved(record);
+    if (!saved) return false;
+    const moment = this.moments.get(String(record.getId()));
+    const all = { useAllColumns: true, shouldInsertLookups: true, hasAllDetails: isFromServer };
+    await modelCacheStore.saveWithAssociations({ modelName: record.modelName, records: [saved], ...all, moment });
+    return true;
   }
 
   /** The record as it is saved: read anew if the server was told of it since somebody read it there. */

@@ -3,9 +3,12 @@ import { cancellableOperationManager } from "#core/operations/cancellableOperati
 import { ColumnTypes, ProxyType } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import { defineModel } from "#data/models/modelFactory";
+import { systemModels } from "#data/models/systemModels";
+import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
 import { proxyChoice } from "#data/proxies/proxyChoice";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
+import type { ModelCacheManager } from "#data/services/modelCache";
 import { BaseStore } from "#data/stores/baseStore";
 import type { DataRequest } from "#data/utilities/dataLoading";
 import { dataUtils } from "#data/utilities/dataUtils";
@@ -107,6 +110,21 @@ test("a single record and several models are read where they are kept, too", asy
   await load("kept", "kept");
   await load("kept", "other");
   expect(take().map(({ proxy }) => proxy)).toEqual([device, device, server]);
+});
+
+test("a detail that its own model keeps is read on the device while the server can't know what the user has changed", async () => {
+  const read = async (isWaiting: boolean, isConnected = true) => {
+    state.isConnected = isConnected;
+    answers.now = (call) => call.succeed(isWaiting ? [systemModels.SysMobileLog.create()] : []);
+    const detail = { modelName: "Person", isDetail: true };
+    const manager = { getIsRecordCached: async () => false } as unknown as ModelCacheManager;
+    return Promise.all(["kept", "other"].map((recordId) => isRecordOnDevice({ ...detail, recordId }, manager)));
+  };
+  expect([await read(false), await read(true), await read(false, false)]).toEqual([
+    [false, false],
+    [true, false],
+    [true, false],
+  ]);
 });
 
 test("a store of choices follows the connection, unless it has a proxy of its own", () => {

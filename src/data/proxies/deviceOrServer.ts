@@ -6,6 +6,7 @@ import { Connection } from "#device/facades/connection";
 import { isSilence } from "#toolkit/answer";
 import { lookForAll, type Wanted } from "./keptRecords";
 import { proxyChoice } from "./proxyChoice";
+import { waitsForServer } from "./toldRecords";
 
 // In hybrid mode the records are at the server, and the device keeps a part of them. Which of the two is asked is decided
 // here, and nowhere else:
@@ -18,6 +19,7 @@ import { proxyChoice } from "./proxyChoice";
 // | "read"          | for a record that it keeps, or details kept whole |                                         |
 // | "offer"         | as for "read"                                     | always                                  |
 //
+// A change that is still on its way can't be seen at the server either: its record's page is read on the device, as without one.
 // All else is asked of the server, and fails while it can't be: an empty answer of the device would mean that there is none.
 
 /**
@@ -101,8 +103,8 @@ export async function isRecordOnDevice(
   const { modelName, recordId, isDetail } = record;
   if (!manager || !recordId) return false;
   if (await manager.getIsRecordCached(recordId)) return true;
-  const substitute = isDetail ? findSubstitute(modelName) : null;
-  return (await substitute?.getIsRecordCached(recordId)) === true;
+  if (!isDetail || !(isDeviceAlone() || (await waitsForServer(recordId)))) return false;
+  return (await modelCacheService().getManager(modelName)?.getIsRecordCached(recordId)) === true;
 }
 
 /** Has a record that is changed among others, on a list or a schedule, be written where its own page reads it. */

@@ -81,12 +81,13 @@ async function withoutNewer({ copy, columns, before }: Told): Promise<string[]> 
   const present = old && (await readOnDevice(copy, columns));
   const changed = present ? columns.filter((column) => !present.isEqual(old.get(column), present.get(column))) : [];
   if (changed.length === 0) return columns;
-  const isWaiting = await waitsForServer(copy);
+  const isWaiting = await waitsForServer(copy.getId());
   return columns.filter((column) => !changed.includes(column) || (!isWaiting && (old?.get(column) ?? null) === null));
 }
 
-async function waitsForServer(record: BaseModel): Promise<boolean> {
-  const filters = Filter.create({ property: "RecordId", value: record.getId() });
+/** Whether the user has changed a record on the device, and the server doesn't know yet. */
+export async function waitsForServer(recordId: unknown): Promise<boolean> {
+  const filters = Filter.create({ property: "RecordId", value: recordId });
   const request = { filters, proxyType: ProxyType.Offline, isCancelable: false };
   const log = modelUtils.getClass("SysMobileLog");
   const change = await promised<unknown>((answers) => log?.load(null, { ...request, ...answers })).catch(() => null);

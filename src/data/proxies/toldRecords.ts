@@ -1,6 +1,11 @@
 import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
-import { ProxyType, QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
+import {
+  FilterFunctions,
+  ProxyType,
+  QueryConflictResolutionStrategies,
+  SystemColumnName,
+} from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { AssociatedRecords } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
@@ -78,16 +83,18 @@ async function readOnDevice(record: BaseModel, columns: readonly string[]): Prom
  */
 async function withoutNewer({ copy, columns, before }: Told): Promise<string[]> {
   const old = await before;
-  const present = old && (await readOnDevice(copy, columns));
-  const changed = present ? columns.filter((column) => !present.isEqual(old.get(column), present.get(column))) : [];
-  if (changed.length === 0) return columns;
-  const isWaiting = await waitsForServer(copy.getId());
-  return columns.filter((column) => !changed.includes(column) || (!isWaiting && (old?.get(column) ?? null) === null));
+  const present = before && (await readOnDevice(copy, columns));
+  const changed = present ? columns.filter((column) => !present.isEqual(old?.get(column), present.get(column))) : [];
+  const isNewer = async (column: string) =>
+    (old?.get(column) ?? null) !== null || (await waitsForServer(copy.getId(), column));
+  const newer = await Promise.all(changed.map(async (column) => (await isNewer(column)) && column));
+  return columns.filter((column) => !newer.includes(column));
 }
 
-/** Whether the user has changed a record on the device, and the server doesn't know yet. */
-export async function waitsForServer(recordId: unknown): Promise<boolean> {
-  const filters = Filter.create({ property: "RecordId", value: recordId });
+/** Whether the user has changed a record on the device, or one column of it, and the server doesn't know yet. */
+export async function waitsForServer(recordId: unknown, column?: string): Promise<boolean> {
+  const isNamed = { property: "ColumnNames", funcType: FilterFunctions.SubStringOf, funcArgs: [column] };
+  const filters = Filter.group([{ property: "RecordId", value: recordId }, ...(column ? [isNamed] : [])]);
   const request = { filters, proxyType: ProxyType.Offline, isCancelable: false };
   const log = modelUtils.getClass("SysMobileLog");
   const change = await promised<unknown>((answers) => log?.load(null, { ...request, ...answers })).catch(() => null);

@@ -328,7 +328,8 @@ test("of a script that tells the server of a record, and a user who changes it, 
     controls.rules.release("script");
     await telling;
   };
-  await client.call(open, "Contact", id(2));
+  await tellWhile("First", () => client.call(open, "Contact", id(2)).then(() => type("Later")));
+  expect(await known()).toEqual(["Later", "Later"]);
   await tellWhile("Scripted", () => type("Typed"));
   expect(await known()).toEqual(["Typed", "Typed"]);
   // What has come to the device meanwhile was read before.

@@ -15,6 +15,8 @@ export interface Deed {
   readonly delay?: number;
   /** Waits until `release` of that name. */
   readonly hold?: string;
+  /** The same once it is handled: the answer says how things were by then. */
+  readonly holdAnswer?: string;
   /** Answers in the server's place. */
   readonly status?: number;
   readonly body?: unknown;
@@ -57,9 +59,10 @@ export class Rules {
   private latches = new Map<string, Latch>();
 
   add(rule: Rule): void {
-    const { hold } = rule.do;
     // A name that was released before holds again.
-    if (hold && this.latch(hold).released.hasCome) this.latches.delete(hold);
+    for (const name of [rule.do.hold, rule.do.holdAnswer]) {
+      if (name && this.latch(name).released.hasCome) this.latches.delete(name);
+    }
     this.rules.push({ ...rule, seen: 0 });
   }
 
@@ -90,16 +93,20 @@ export class Rules {
     const deed = this.find(request);
     if (!deed) return serve();
     const { latches } = this;
-    if (deed.hold) {
-      const { reached, released } = this.latch(deed.hold);
-      reached.come();
-      await released.coming;
-    }
+    await this.wait(deed.hold);
     if (deed.delay) await new Promise((resolve) => setTimeout(resolve, deed.delay));
     if (deed.drop === "before" || latches !== this.latches) return "cut";
     if (deed.status) return { status: deed.status, headers: { ...deed.headers }, body: textOf(deed.body) };
     const answer = await serve();
+    await this.wait(deed.holdAnswer);
     return deed.drop === "after" ? "cut" : answer;
+  }
+
+  private async wait(name: string | undefined): Promise<void> {
+    if (!name) return;
+    const { reached, released } = this.latch(name);
+    reached.come();
+    await released.coming;
   }
 
   private find(request: Incoming): Deed | undefined {

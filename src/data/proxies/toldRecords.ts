@@ -2,6 +2,7 @@ import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import {
   FilterFunctions,
+  LogActions,
   ProxyType,
   QueryConflictResolutionStrategies,
   SystemColumnName,
@@ -25,6 +26,8 @@ interface Told {
   /** What the device had of these columns by then. */
   before: Promise<BaseModel | undefined> | null;
 }
+
+const logged = { create: LogActions.Create, update: LogActions.Update, destroy: LogActions.Delete };
 
 let count = 0;
 const latest = new Map<unknown, number>();
@@ -56,6 +59,12 @@ export function noteTold(
   ];
   return async () => {
     latest.set(record.getId(), ++count);
+    const saved = all.map(({ action, copy }) => ({
+      modelName: copy.modelName,
+      id: copy.getId(),
+      action: logged[action],
+    }));
+    await modelCacheService().noteSaved(saved);
     // One that is being stored holds what was read before.
     await modelCacheService().getManager(record.modelName)?.whenStored?.(record.getId());
     for (const told of all) await repeatOnDevice(told);

@@ -1,3 +1,4 @@
+import type { LogAction } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { service } from "#toolkit/classes/service";
@@ -26,6 +27,13 @@ export interface ModelCacheManager {
   }): Promise<void>;
 }
 
+/** A record of which the server was told at once. */
+export interface SavedAtServer {
+  modelName: string;
+  id: unknown;
+  action: LogAction;
+}
+
 /** Keeps records of an online application on the device, too. */
 export interface ModelCacheService {
   isEnabled(): boolean;
@@ -37,6 +45,8 @@ export interface ModelCacheService {
    * aren't kept whole with it.
    */
   getKeptColumns(modelName: string, owner?: { modelName: string; column: string }): readonly string[] | null;
+  /** Whoever has asked the server for these records before mustn't bring them as they were. */
+  noteSaved(records: readonly SavedAtServer[]): Promise<void>;
   /** Whether it keeps what the user has opened lately. */
   isRecentManager(manager: ModelCacheManager): boolean;
 }
@@ -52,5 +62,6 @@ export const modelCacheService = service("Quovane.core.ModelCache", {
   isEnabledForModel: () => false,
   getManager: () => null,
   getKeptColumns: () => null,
+  noteSaved: async () => {},
   isRecentManager: () => false,
 });

@@ -341,6 +341,23 @@ test("of a script that tells the server of a record, and a user who changes it, 
   expect(await known()).toEqual(["Tidied", "Tidied"]);
 });
 
+test("what the server is told while records are on their way to the device isn't undone there by them", async () => {
+  const { controls } = client;
+  const tellDuring = async (work: (...given: any[]) => unknown, modelName: string, number: number, values: object) => {
+    const match = { path: "SelectQuery", body: `"${modelName}"` };
+    controls.rule({ match, do: { holdAnswer: "records" } });
+    const working = client.call(work, "Contact", id(2));
+    await controls.rules.held("records");
+    await client.call(tellServer, modelName, id(number), values);
+    controls.rules.release("records");
+    await working;
+  };
+  await tellDuring(open, "Activity", 203, { Title: "Told" });
+  expect(await activities(id(2))).toEqual(["Told"]);
+  await tellDuring(refresh, "Contact", 2, { Name: "Told" });
+  expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept: true, name: "Told" });
+});
+
 test("what is kept of a record for its own page and for another one's doesn't take the place of each other", async () => {
   const [activity, contact] = [id(201), id(1)];
   const known = () => rows(`SELECT [ContactId], [Minutes], [StartDate] FROM [Activity] WHERE [Id] = '${activity}'`);

@@ -1,9 +1,11 @@
 import { featureUtils } from "#core/application/featureUtils";
+import type { SavedAtServer } from "#data/services/modelCache";
 import { applicationConfig } from "#structure/applicationConfig";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName } from "#toolkit/classes/registry";
 import { KeyedCollection } from "#toolkit/collections/keyedCollection";
+import { noteSaved } from "../changeLog/sentChanges";
 import type { BaseModelCacheManager } from "./baseManager";
 import { modelCacheUtils } from "./cacheUtils";
 import { RecentDataCacheManager } from "./recentDataManager";
@@ -86,6 +88,10 @@ class ModelCache extends Base {
 
   getKeptColumns(modelName: string, owner?: { modelName: string; column: string }): readonly string[] | null {
     return owner ? modelCacheUtils.getDetailColumns(owner, modelName) : modelCacheUtils.getColumns(modelName);
+  }
+
+  noteSaved(records: readonly SavedAtServer[]): Promise<void> {
+    return noteSaved(records);
   }
 
   createManager(modelName: string, parentConfig?: ParentConfig | null): BaseModelCacheManager | null {

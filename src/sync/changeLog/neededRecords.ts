@@ -18,7 +18,10 @@ export function changedRecordsSql(modelName: string): string {
 /** The same for whoever has asked the server at a moment: it didn't know either what it was told since. */
 export function changedSinceSql(modelName: string, moment?: number): string {
   const waiting = changedRecordsSql(modelName);
-  return moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isOf(modelName))}`;
+  if (moment === undefined) return waiting;
+  // What was changed at the server, and has no copy yet, comes as it was, and is then read once more.
+  const isHere = `([Page] <> 'server' OR ${isDeleted} OR [RecordId] IN (SELECT [Id] FROM ${encodeName(modelName)}))`;
+  return `${waiting} UNION ALL ${sentSinceSql(moment, `${isOf(modelName)} AND ${isHere}`)}`;
 }
 
 export async function readChangedSince(modelName: string, moment: number): Promise<ReadonlySet<string>> {

@@ -1,6 +1,7 @@
 import { constants } from "#core/vocabulary/constants";
 import { ColumnTypes, type LogAction, LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
+import type { SavedAtServer } from "#data/services/modelCache";
 import { runSql, runSqls } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
 import { slices } from "../slices";
@@ -65,6 +66,17 @@ export async function forgetTakenBack(modelName: string, recordId: string, isEra
     `${notingSql} VALUES (${textOf(modelName)}, ${id}, 'log', 'sent', ${textOf(action)})`,
     `DELETE FROM [SysMobileLog] WHERE [RecordId] = ${id}`,
   ]);
+}
+
+/** A page or a script has told the server of these without the change log. */
+export async function noteSaved(records: readonly SavedAtServer[]): Promise<void> {
+  const rows = records.map(
+    ({ modelName, id, action }) => `(${textOf(modelName)}, ${listOf([id])}, 'server', 'sent', ${textOf(action)})`,
+  );
+  await runSqls(
+    [creatingSql, ...slices(rows, rowsAtOnce).map((rows) => `${notingSql} VALUES ${rows.join(", ")}`)],
+    settings,
+  );
 }
 
 type Change = Pick<BaseModel, "get" | "getId">;

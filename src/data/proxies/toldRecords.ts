@@ -14,6 +14,7 @@ import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { modelCacheService } from "#data/services/modelCache";
 import { isSilence, promised } from "#toolkit/answer";
+import { environment } from "#toolkit/environment";
 import type { OperationAction } from "#toolkit/records/operation";
 
 type WriteAction = Exclude<OperationAction, "read">;
@@ -27,6 +28,7 @@ interface Told {
   before: Promise<BaseModel | undefined> | null;
 }
 
+const { CreatedOn, ModifiedOn } = SystemColumnName;
 const logged = { create: LogActions.Create, update: LogActions.Update, destroy: LogActions.Delete };
 
 let count = 0;
@@ -72,8 +74,9 @@ export function noteTold(
 }
 
 function toldOf(action: WriteAction, record: BaseModel, isSent = (_name: string) => true): Told {
-  const columns = action === "create" ? namedColumns(record) : Object.keys(record.modified).filter(isSent);
   const copy = record.clone();
+  if (action === "create" && copy.self.hasColumn(CreatedOn)) copy.set(CreatedOn, new Date(environment.now()));
+  const columns = action === "create" ? namedColumns(copy) : Object.keys(record.modified).filter(isSent);
   return { action, copy, columns, before: action === "update" ? readOnDevice(copy, columns) : null };
 }
 
@@ -111,11 +114,11 @@ export async function waitsForServer(recordId: unknown, column?: string): Promis
 }
 
 /**
- * What is known of a new record. The server completes it: without the date of its last change the copy counts as seen in a list,
- * and whoever wants all of the record asks the server.
+ * What is known of a new record. The server completes it: without the date of its last change the copy isn't whole, and whoever
+ * wants all of the record asks the server, as long as that can be asked.
  */
 function namedColumns({ self, data }: BaseModel): string[] {
-  const isNamed = (name: string) => name !== SystemColumnName.ModifiedOn && !modelUtils.isBinaryColumn(self, name);
+  const isNamed = (name: string) => name !== ModifiedOn && !modelUtils.isBinaryColumn(self, name);
   return self.getColumnNames().filter((name) => data[name] !== undefined && isNamed(name));
 }
 

@@ -1,7 +1,8 @@
-import { ComparisonTypes, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
+import { ComparisonTypes, FilterLogicalOperations, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
+import { isDeviceAlone } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
 import { dataUtils } from "#data/utilities/dataUtils";
@@ -9,6 +10,8 @@ import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
+
+const { CreatedOn, ModifiedOn } = SystemColumnName;
 
 /** Says which records of a model are on the device: of this class itself, only those that happen to be there. */
 @published("Quovane.core.BaseModelCacheManager", { also: ["Quovane.BaseModelCacheManager"] })
@@ -21,11 +24,16 @@ export class BaseModelCacheManager extends options(Base, { modelName: "" }) impl
     return false;
   }
 
-  /** Of a record that was only seen in a lookup, the device doesn't know when it was changed. */
+  /**
+   * Of a record that was only seen in a lookup, the device doesn't know when it was made or changed. Of one that the user has made
+   * at the server, what the device knows will do while that can't be asked.
+   */
   async getIsRecordCached(recordId: unknown): Promise<boolean> {
+    const known = isDeviceAlone() ? [ModifiedOn, CreatedOn] : [ModifiedOn];
+    const isKnown = known.map((property) => ({ property, compareType: ComparisonTypes.NotEqual, value: null }));
     const filters = Filter.group([
       { property: "Id", value: recordId },
-      { property: SystemColumnName.ModifiedOn, compareType: ComparisonTypes.NotEqual, value: null },
+      Filter.group(isKnown, FilterLogicalOperations.Or),
     ]);
     const columns = [this.getModel().PrimaryColumnName ?? "Id"];
     const { modelName } = this;

@@ -309,6 +309,16 @@ test("what a script tells the server is found in the device's copies, too: chang
   expect(atServer).toMatchObject({ [id(2)]: { Name: "Benjamin" }, [id(299)]: { Title: "Visit" } });
   expect([id(203), number.Id].filter((id) => id in atServer)).toEqual([]);
   expect(rows("SELECT 1 FROM [SysMobileLog]")).toEqual([]);
+  // The server may have completed what was made there. While nobody can ask, it is opened as it is known.
+  const isEnough = () =>
+    client.call(
+      ({ ModelCache }: any, recordId: string, activityId: string) =>
+        ModelCache.getManager("Activity", { modelName: "Contact", recordId }).getIsRecordCached(activityId),
+      ...[id(2), id(299)],
+    );
+  expect(await isEnough()).toBe(false);
+  phone.connection("none");
+  expect(await isEnough()).toBe(true);
 });
 
 test("of a script that tells the server of a record, and a user who changes it, the later has the last word", async () => {

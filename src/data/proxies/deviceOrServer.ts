@@ -6,7 +6,7 @@ import { Connection } from "#device/facades/connection";
 import { isSilence } from "#toolkit/answer";
 import { lookForAll, type Wanted } from "./keptRecords";
 import { proxyChoice } from "./proxyChoice";
-import { waitsForServer } from "./toldRecords";
+import { isUnknownToServer, waitsForServer } from "./toldRecords";
 
 // In hybrid mode the records are at the server, and the device keeps a part of them. Which of the two is asked is decided
 // here, and nowhere else:
@@ -77,13 +77,17 @@ export interface ListQuestion {
   /** Who keeps the records of the list. */
   manager: ModelCacheManager | null;
   isDetail: boolean;
+  /** Whose details they are. */
+  ownerId?: unknown;
   getFilters: () => unknown;
   /** The server was asked just now, and didn't answer. Else a list asks it, if there is a connection: so it is found again. */
   hasFailed?: boolean | undefined;
 }
 
 /** Of a record's details, the device may have only some: then `mayLack` says so. */
-export async function findListSource({ manager, isDetail, getFilters, hasFailed }: ListQuestion) {
+export async function findListSource({ manager, isDetail, ownerId, getFilters, hasFailed }: ListQuestion) {
+  // All that belongs to a record of which the server doesn't know yet is here.
+  if (manager && ownerId && (await isUnknownToServer(ownerId))) return { isOnDevice: true, mayLack: false };
   const isLost = hasFailed || !Connection.isOnline();
   const isCached = (await manager?.getIsCached()) === true;
   const mayLack = manager !== null && !isCached && isDetail && isLost;
@@ -91,9 +95,12 @@ export async function findListSource({ manager, isDetail, getFilters, hasFailed 
   return { isOnDevice: isLost || (await manager.getIsCachedWithFilters(getFilters())), mayLack };
 }
 
-/** Keeps the details of a record while the server can't be asked: then their own model sees to them. */
-export const findSubstitute = (modelName: string): ModelCacheManager | null =>
-  isDeviceAlone() ? modelCacheService().getManager(modelName) : null;
+/**
+ * Keeps new details of a record while the server can't be asked, or doesn't know that record yet: then their own model sees to
+ * them.
+ */
+export const findSubstitute = (modelName: string, isOwnerUnknown: boolean): ModelCacheManager | null =>
+  isOwnerUnknown || isDeviceAlone() ? modelCacheService().getManager(modelName) : null;
 
 /** Whether a page reads its record on the device, and writes it there. `manager` keeps the page's records. */
 export async function isRecordOnDevice(

@@ -7,7 +7,7 @@ import {
   QueryConflictResolutionStrategies,
   SystemColumnName,
 } from "#core/vocabulary/enums";
-import { Filter } from "#data/filters/filter";
+import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { AssociatedRecords } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
@@ -98,20 +98,26 @@ async function withoutNewer({ copy, columns, before }: Told): Promise<string[]> 
   const present = before && (await readOnDevice(copy, columns));
   const changed = present ? columns.filter((column) => !present.isEqual(old?.get(column), present.get(column))) : [];
   const isNewer = async (column: string) =>
-    (old?.get(column) ?? null) !== null || (await waitsForServer(copy.getId(), column));
+    (old?.get(column) ?? null) !== null ||
+    (await waitsForServer(copy.getId(), {
+      ...{ property: "ColumnNames", funcType: FilterFunctions.SubStringOf, funcArgs: [column] },
+    }));
   const newer = await Promise.all(changed.map(async (column) => (await isNewer(column)) && column));
   return columns.filter((column) => !newer.includes(column));
 }
 
-/** Whether the user has changed a record on the device, or one column of it, and the server doesn't know yet. */
-export async function waitsForServer(recordId: unknown, column?: string): Promise<boolean> {
-  const isNamed = { property: "ColumnNames", funcType: FilterFunctions.SubStringOf, funcArgs: [column] };
-  const filters = Filter.group([{ property: "RecordId", value: recordId }, ...(column ? [isNamed] : [])]);
+/** Whether the user has changed a record on the device, or only such changes of it, and the server doesn't know yet. */
+export async function waitsForServer(recordId: unknown, ...conditions: FilterConfig[]): Promise<boolean> {
+  const filters = Filter.group([{ property: "RecordId", value: recordId }, ...conditions]);
   const request = { filters, proxyType: ProxyType.Offline, isCancelable: false };
   const log = modelUtils.getClass("SysMobileLog");
   const change = await promised<unknown>((answers) => log?.load(null, { ...request, ...answers })).catch(() => null);
   return Boolean(change);
 }
+
+/** Whether the server doesn't know a record yet that was made on the device. */
+export const isUnknownToServer = (recordId: unknown): Promise<boolean> =>
+  waitsForServer(recordId, { property: "Action", value: LogActions.Create });
 
 /**
  * What is known of a new record. The server completes it: without the date of its last change the copy isn't whole, and whoever

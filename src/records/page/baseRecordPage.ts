@@ -12,6 +12,7 @@ import type { LoadOneConfig } from "#data/models/modelRecord";
 import { hasInput, hasWork } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { isRecordOnDevice } from "#data/proxies/deviceOrServer";
+import { isUnknownToServer } from "#data/proxies/toldRecords";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import { updateBeneath } from "#data/utilities/updateBeneath";
@@ -70,6 +71,8 @@ export class BaseRecordPage
   recordItem: PageHistoryItem | undefined;
   /** Whether the user has read that a save missed a detail, which the next reading then takes off the page. */
   isLossTold = false;
+  /** Whether the page shows a detail of a record that the server doesn't know yet. */
+  isOwnerUnknown = false;
   private readonly reads = new Turns(this);
   private readonly bindings = new Turns(this);
   readonly marks = new FieldMarks();
@@ -374,7 +377,10 @@ export class BaseRecordPage
   override async computeUseCache(): Promise<void> {
     const record = { modelName: this.getModelName(), recordId: this.getRecordId(), isDetail: this.isDetail() };
     const turn = new Turns(this).begin();
-    this.setUseCache(await turn.wait(isRecordOnDevice(record, this.getDataCacheManager())));
+    const manager = this.getDataCacheManager();
+    const owner = manager && this.getParentRecord();
+    this.isOwnerUnknown = Boolean(owner) && (await turn.wait(isUnknownToServer(owner?.getId())));
+    this.setUseCache(await turn.wait(isRecordOnDevice(record, manager)));
   }
 
   override setUseCache(useCache: boolean): void {

@@ -122,12 +122,12 @@ export class RecordSaving extends Base {
   }
 
   /**
-   * Where opened records are kept on the device, a new one is made there, too, and sent from there. Without a connection that
-   * of a detail as well, which its own model's manager keeps then.
+   * Where opened records are kept on the device, a new one is made there, too, and sent from there. Without a connection, or
+   * after a record that is still to be sent, that of a detail as well, which its own model's manager keeps then.
    */
   keepIfNew(this: BaseRecordPage, { modelName, phantom }: BaseModel): ModelCacheManager | null {
     if (!phantom) return null;
-    const keeper = this.isDetail() ? findSubstitute(modelName) : null;
+    const keeper = this.isDetail() ? findSubstitute(modelName, this.isOwnerUnknown) : null;
     if (keeper || this.shouldPutToCache()) this.setUseCache(true);
     return keeper;
   }

@@ -1,10 +1,9 @@
-import { LogActions, ModelEvents, Proxies, ProxyType } from "#core/vocabulary/enums";
+import { ModelEvents, ProxyType } from "#core/vocabulary/enums";
 import { ColumnExpression } from "#data/dataService/expressions";
 import { ExistsFilter } from "#data/dataService/filters";
-import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
-import { countTold, isToldSince } from "#data/proxies/toldRecords";
+import { countTold, isToldSince, isUnknownToServer } from "#data/proxies/toldRecords";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { recentsDataManager } from "#database/local/recentsDataManager";
@@ -85,7 +84,8 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     // What an earlier visit has stored is kept up to date, and the page may have read the record before that.
     if (!isRecentRecordExists && !(await this.store(sourceRecord))) return;
     if (!(await isOnDevice(sourceRecord))) return;
-    const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord));
+    // Of a record that was made on the device and not sent yet, the server has nothing to add.
+    const hasMore = associated.length > 0 && !(await isUnknownToServer(sourceRecord.getId()));
     if (hasMore) {
       await this.saveRecent(sourceRecord, false, isRecentRecordExists);
       this.arrivals.get(String(sourceRecord.getId()))?.tell();
@@ -205,16 +205,6 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     };
     return super.synchronizeToCache({ ...config, mainModelSynchronized });
   }
-}
-
-/** Of a record that was made on the device and not sent yet, the server has nothing to add. */
-async function isUnknownToServer(record: BaseModel): Promise<boolean> {
-  const filters = Filter.group([
-    { property: "RecordId", value: record.getId() },
-    { property: "Action", value: LogActions.Create },
-  ]);
-  const query = { modelName: "SysMobileLog", columns: ["Id"], filters } as const;
-  return (await dataUtils.load({ ...query, proxy: Proxies.SQLite })).length > 0;
 }
 
 async function isOnDevice(record: BaseModel): Promise<boolean> {

@@ -408,6 +408,35 @@ test("what was refused is tried again as the user goes on to another record, and
   expect([await editors(), await writes()]).toEqual([0, [["update", "Account"]]]);
 });
 
+test.each([
+  ["Pilot", "what was corrected"],
+  ["Captain", "what is typed later"],
+])("nor is it where the same record was opened over its page, which goes on with %s", async (job) => {
+  await run("held = []; Quovane.GalleryProxy.answer = (finish) => held.push(finish); 0");
+  await field("Job title").fill("Nobody");
+  await leave();
+  await run("held.shift()(Quovane.Exception.create({ message: 'No such job' })) ?? 0");
+  await page.getByRole("button", { name: "OK" }).tap();
+  const recordId = await run("Quovane.PageNavigator.getLastPageController().recordId");
+  for (const next of ["00000006-0000-4000-8000-000000000000", recordId]) {
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${next}" })`);
+    await settle();
+  }
+  await field("Job title").fill("Pilot");
+  for (let page = 0; page < 2; page++) {
+    await run("Quovane.Router.back() ?? 0");
+    await settle();
+  }
+  if (job === "Captain") await field("Job title").fill(job);
+  await run("held.shift()() ?? 0");
+  await leave();
+  expect(await field("Job title").inputValue()).toBe(job);
+  await run("while (held.length > 0) held.shift()(); 0");
+  await run("Quovane.Router.back() ?? 0");
+  await settle();
+  expect(await run("Quovane.GalleryProxy.writes.length")).toBe(job === "Pilot" ? 1 : 2);
+});
+
 test("whoever goes on to another page while the record is erased stays there", async () => {
   await run(`Quovane.GalleryProxy.prototype.destroy = (operation, callback, scope) => {
     erase = () => { operation.setSuccessful(); callback.call(scope, operation); };

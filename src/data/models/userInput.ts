@@ -1,19 +1,25 @@
 import type { RecordModel } from "#toolkit/records/record";
 import { detailsOf } from "./associatedRecords";
 
-/** The columns that the user has changed. Default values, rules and scripts change records, too. */
-const typed = new WeakMap<RecordModel, Set<string>>();
+/** The columns that the user has changed, each with its latest moment. Default values, rules and scripts change records, too. */
+const typed = new WeakMap<RecordModel, Map<string, number>>();
+/** Moments are counted: a clock may fall back. */
+let moment = 0;
 
 /** Notes that a change of a column is the user's. */
 export function noteInput(record: RecordModel, column: string): void {
-  const columns = typed.get(record);
-  if (columns) columns.add(column);
-  else typed.set(record, new Set([column]));
+  const columns = typed.get(record) ?? new Map<string, number>();
+  typed.set(record, columns.set(column, ++moment));
 }
+
+export const readInputMoment = (): number => moment;
+
+export const isChangedSince = (record: RecordModel, column: string, since: number): boolean =>
+  (typed.get(record)?.get(column) ?? 0) > since;
 
 /** Whether the user has changed something of this very record that no save has taken yet. */
 export function hasOwnInput(record: RecordModel): boolean {
-  return [...(typed.get(record) ?? [])].some((column) => record.isUnsent(column));
+  return [...(typed.get(record)?.keys() ?? [])].some((column) => record.isUnsent(column));
 }
 
 /** The same of a record and its details, of which the user may also have deleted some. */

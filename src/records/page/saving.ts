@@ -1,5 +1,6 @@
 import type { Exception } from "#core/failures/exception";
 import type { BaseModel } from "#data/models/baseModel";
+import { readInputMoment } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
@@ -43,6 +44,8 @@ export class Saving {
   /** The columns that were sent; none while a script writes the record in its own way. */
   private sentColumns: readonly string[] | null = null;
   place: SavingPlace = {};
+  /** What the user has typed since, on other pages of the record, is newer. */
+  readonly inputMoment = readInputMoment();
 
   constructor(
     private readonly page: SavingPage,

@@ -7,6 +7,7 @@ import { application } from "#core/startup/application";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import type { BaseModel } from "#data/models/baseModel";
+import { isChangedSince } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { findSubstitute } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -29,11 +30,13 @@ import { Saving } from "./saving";
  * Another page may hold unsaved values of the same record, such as those that the server has refused. What was saved since
  * takes their place, or they would be written over it some day.
  */
-export function replaceOutdated({ record, columns }: Saving): void {
+export function replaceOutdated({ record, columns, inputMoment }: Saving): void {
   for (const { record: other } of pageNavigator.getAllHistoryItems()) {
     const isSame = other?.modelName === record.modelName && other.getId() === record.getId();
     if (!other || !isSame || other === record) continue;
-    const outdated = columns.filter((column) => other.isModified(column));
+    const outdated = columns.filter(
+      (column) => other.isModified(column) && !isChangedSince(other, column, inputMoment),
+    );
     for (const column of outdated) other.rejectColumn(column);
     RecordUpdater.create().update(other, record, outdated);
   }

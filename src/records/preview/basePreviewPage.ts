@@ -66,6 +66,7 @@ import { Turns } from "#toolkit/turns";
 import { BaseRecordPage } from "../page/baseRecordPage";
 import { detailRecordOf } from "../page/fieldChanges";
 import type { Saving } from "../page/saving";
+import { replaceOutdated } from "../page/savingOperations";
 import type { BasePreviewPageView } from "./basePreviewPageView";
 import { type Editing, InPlaceEditing } from "./inPlaceEditing";
 import { InPlaceEditors } from "./inPlaceEditors";
@@ -372,6 +373,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** Other pages show at once what was saved. */
   override async completeDataSaving(operation?: DataOperation | null): Promise<void> {
     const saving = this.getCurrentSaving();
+    replaceOutdated(saving);
     const operationConfig = this.createPageOperationConfig(operation);
     await super.completeDataSaving(operation);
     const { item, state } = saving;

@@ -82,8 +82,13 @@ test("servers are offered as the user types, and quick taps on the version switc
   await offer.waitFor({ state: "hidden" });
 
   await field.fill(own);
-  await control(page, "rule", { match: { path: "GetDefaultWorkspacePath" }, do: { hold: "workspace" } });
+  const isFull = { failure: { message: "database or disk is full" }, times: 2 };
+  await phone.control("answer", "QVDBEnginePlugin", "executeBatchChange", isFull);
   await field.press("Enter");
+  await page.getByText("Insufficient free space").waitFor();
+  await button(page, "OK").tap();
+  await control(page, "rule", { match: { path: "GetDefaultWorkspacePath" }, do: { hold: "workspace" } });
+  await button(page, "Continue").tap();
   await control(page, "held", { name: "workspace" });
   // Nothing else can be begun while the server thinks.
   expect(await page.evaluate("Quovane.Mask.isMasked()")).toBe(true);

@@ -128,13 +128,14 @@ export class LoginPage extends references(BaseSettingsPage, {
     void addRecentServer(currentUserInfo.serverUrl);
     // Who chooses the demo server meanwhile would get this one's workspace, and its sign-in page.
     busyMask.show();
-    this.updateCurrentUserInfoWorkspacePath(null, () =>
+    this.updateCurrentUserInfoWorkspacePath(null, () => {
       this.saveSysSettings(() => {
-        this.pause.start(pauseTime);
         void this.loginByAuthProvider();
         busyMask.hide();
-      }),
-    );
+      });
+      // Where there is no room for the settings, the user may try again.
+      this.pause.start(pauseTime);
+    });
   }
 
   /** With another server all that belongs to the one before is forgotten. */

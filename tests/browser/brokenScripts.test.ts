@@ -34,6 +34,19 @@ test("scripts that throw take nothing with them but their own pages, and a broke
   await openSection(page, "Contact", "Contacts");
   expect([await revisions(), phone.errors]).toEqual([[{ used: 1 }], []]);
 
+  // What a script throws later ends no synchronization that runs it, however the user answers.
+  const [contact] = await phone.control<{ id: string }[]>("database", "SELECT Id AS id FROM Contact LIMIT 1");
+  await control(page, "row", { model: "Contact", id: contact?.id, values: { Name: "Aaa Changed" } });
+  const slip = "setTimeout(() => { throw new Error('late slip'); });";
+  await control(page, "structure", { modules: { MobileSyncExtensions: slip } });
+  await control(page, "rule", { match: { path: "$batch" }, do: { hold: "changes" } });
+  const hasEnded = synchronize();
+  await page.getByText("late slip").waitFor();
+  await button(page, "OK").tap();
+  await control(page, "release", { name: "changes" });
+  await hasEnded;
+  expect(await openSection(page, "Contact", "Contacts")).toBe("Aaa Changed");
+
   // A network's own page comes late in place of the map service's script, when the user has gone on.
   await control(page, "rule", { match: { path: "maps/api/js" }, do: { hold: "map", status: 200, body: "<html>" } });
   await choose(page, "AccountMap");

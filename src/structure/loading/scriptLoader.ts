@@ -57,8 +57,10 @@ async function loadScript(script: string, config: Partial<ScriptsConfig>): Promi
   const isRead = config.areRepeated || (isWindows() && config.useAbsolutePath);
   if (!isRead) return environment.loadScript(addressOf(script, config), config.unordered);
   const text = await promised<string>((answers) => File.readToEnd({ name: script, ...answers }));
-  const thrown = environment.runScript(text);
-  return isDeclaredAgain(thrown) ? environment.runScript(`{${text}\n}`) : thrown;
+  // What it throws later is known by that for an error of the configuration's.
+  const name = `\n//# sourceURL=${encodeURI(script)}`;
+  const thrown = environment.runScript(text + name);
+  return isDeclaredAgain(thrown) ? environment.runScript(`{${text}\n}${name}`) : thrown;
 }
 
 /** A page takes a `const`, `let` or `class` of its global scope only once, and runs nothing of a script that has it again. */

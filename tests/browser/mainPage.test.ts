@@ -333,8 +333,12 @@ describe("on a tablet", () => {
     expect(await run("[shown(), view.mode]")).toEqual([["ContactGrid", "ContactPreview"], "DualPage"]);
     const widths = await run("['ContactGrid', 'ContactPreview'].map((id) => document.getElementById(id).offsetWidth)");
     expect(widths[1] / widths[0]).toBeCloseTo(1.5, 1);
+    // What was open over the list goes with it, and keeps nobody from the record.
+    await run("Quovane.ComponentRegistry.get('ContactGrid').add({ xtype: 'sheet', popup: true }).show()");
+    await settle();
     await turn(768, 1024);
     expect(await run("[shown(), view.mode]")).toEqual([["ContactPreview"], "SinglePage"]);
+    expect(await run("document.getElementById('ContactPreview').closest('[inert]')")).toBe(null);
     await run("view.toggleMenu()");
     await turn(1024, 768);
     await tapAt(page, 900, 400);

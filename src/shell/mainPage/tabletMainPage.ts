@@ -1,6 +1,7 @@
 import { getOrientation } from "#core/platform/device";
 import { text } from "#core/texts/texts";
 import { PagePosition, PageTypes, type ViewMode, ViewModes } from "#core/vocabulary/pages";
+import { router } from "#device/router/router";
 import type { ShownPage } from "#pages/navigation/moves";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
@@ -78,7 +79,15 @@ export class TabletMainPage extends BaseMainPage {
     // The page beside the open menu stays dimmed: a touch there closes the menu, as before.
     if (!this.isMenuClosed) this.setCardMasked(true);
     const isCovered = this.mode === ViewModes.SinglePage && !this.getSecondaryContainer().hidden;
+    if (isCovered) this.closePopupOfList();
     this.getPrimaryContainer().setConfig({ hidden: isCovered || !this.hasPrimaryContainerItems() });
+  }
+
+  /** Unseen together with its list, it would go on keeping fingers from the record. */
+  private closePopupOfList(): void {
+    const popup = router.Manager?.history.getCurrentState()?.scope;
+    const { dom } = this.getPrimaryContainer().element;
+    if (popup instanceof Container && dom.contains(popup.element.dom)) popup.hide(false);
   }
 
   // Pages

@@ -3,7 +3,7 @@ import { published } from "#toolkit/classes/publish";
 import { type AnimationSetting, animationOption, type ScreenAnimation } from "./animations";
 import { noteArrival } from "./arrivals";
 import { Container } from "./container";
-import type { Direction } from "./gestures";
+import type { Direction, Gesture } from "./gestures";
 import { Mask } from "./masks/mask";
 import { makeModal } from "./modality";
 import { viewport } from "./viewport";
@@ -98,7 +98,21 @@ export class Sheet extends options(Container, {
     super.applyHiddenState(hidden);
     veil?.removeCls("x-mask-leaving").setConfig({ hidden });
     this.leaveModal?.();
-    this.leaveModal = !hidden && this.modal ? makeModal(this.element.dom) : null;
+    this.leaveModal = !hidden && this.modal ? this.beModal() : null;
+  }
+
+  private beModal(): () => void {
+    const leave = makeModal(this.element.dom);
+    viewport.element.on("tap", "onTapBeyondVeil", this);
+    return () => {
+      viewport.element.un("tap", "onTapBeyondVeil", this);
+      leave();
+    };
+  }
+
+  /** The veil ends with the page in which the sheet lies: a tap on the one beside it reaches only what holds both. */
+  onTapBeyondVeil({ target }: Gesture): void {
+    if ((target as Element).contains(this.element.dom)) this.onMaskTap();
   }
 
   /** It lies over the whole screen, and gives back what is beneath it. */

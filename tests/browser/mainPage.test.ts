@@ -333,8 +333,15 @@ describe("on a tablet", () => {
     expect(await run("[shown(), view.mode]")).toEqual([["ContactGrid", "ContactPreview"], "DualPage"]);
     const widths = await run("['ContactGrid', 'ContactPreview'].map((id) => document.getElementById(id).offsetWidth)");
     expect(widths[1] / widths[0]).toBeCloseTo(1.5, 1);
-    // What was open over the list goes with it, and keeps nobody from the record.
-    await run("Quovane.ComponentRegistry.get('ContactGrid').add({ xtype: 'sheet', popup: true }).show()");
+    // What is open over the list closes with a tap on the record, too.
+    await run(`sheet = Quovane.create("Quovane.Sheet", { popup: true, hideOnMaskTap: true });
+      Quovane.ComponentRegistry.get("ContactGrid").add(sheet).show()`);
+    await settle();
+    await tapAt(page, 900, 400);
+    await settle();
+    expect(await run("sheet.isHidden()")).toBe(true);
+    // It goes with its list, and keeps nobody from the record.
+    await run("sheet.show()");
     await settle();
     await turn(768, 1024);
     expect(await run("[shown(), view.mode]")).toEqual([["ContactPreview"], "SinglePage"]);

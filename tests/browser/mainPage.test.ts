@@ -79,6 +79,16 @@ describe("on a phone", () => {
       await settle();
       expect(await run("[steps.pop(), view.isMenuClosed, routes.getLength()]")).toEqual([offset, isClosed, length]);
     }
+    // The device's back button closes it under the finger.
+    await page.getByRole("button").tap();
+    await settle();
+    await run(
+      "void document.addEventListener('qv-touchend', () => Quovane.Router.back(), { capture: true, once: true })",
+    );
+    await drag(page, [200, 400], [170, 400], [120, 400]);
+    await settle();
+    expect(await run("[view.isMenuClosed, routes.getLength()]")).toEqual([true, 1]);
+    expect(await entry("Contact").isVisible()).toBe(false);
   });
 
   test("the second tap of a hasty finger reaches neither what passes beneath it nor the page below", async () => {

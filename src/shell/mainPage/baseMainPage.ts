@@ -112,7 +112,7 @@ export class BaseMainPage extends options(Container, {
     menu.on("itemtap", this.onMenuItemTap, this, { order: "before" });
     this.slide = new MenuSlide(menu.element.dom, this.veil, this.menuWidth, () => this.onSlideEnd());
     new MenuDrag(menu, this.slide, {
-      canClose: () => !this.cardIsEmpty,
+      canClose: () => !this.isMenuClosed && !this.cardIsEmpty,
       onRelease: (isClosing) => {
         this.routeBackOnAnimationEnd = isClosing;
       },

@@ -10,7 +10,7 @@ const settleTime = 200;
 const scrollTolerance = 2;
 
 interface Owner {
-  /** Whether there is something to be seen without the menu. */
+  /** Whether the menu is open, and there is something to be seen without it. */
   canClose(): boolean;
   /** The menu was let go, and is about to slide out or back. */
   onRelease(isClosing: boolean): void;
@@ -48,8 +48,10 @@ export class MenuDrag {
   }
 
   private onMove({ deltaX }: Gesture): void {
+    // Already on its way out, it goes by itself.
+    if (!this.owner.canClose()) return;
     if (!this.isReal) {
-      if (Math.abs(deltaX) < threshold || this.isScrolling || !this.owner.canClose()) return;
+      if (Math.abs(deltaX) < threshold || this.isScrolling) return;
       this.isReal = true;
       this.start = this.slide.offset;
       claimTouch();
@@ -62,6 +64,7 @@ export class MenuDrag {
     if (!this.isReal) return;
     this.isReal = false;
     this.menu.scrollable?.setConfig({ disabled: false }).scrollToTop(true);
+    if (!this.owner.canClose()) return;
     const isClosing = this.slide.offset < -closeDistance;
     this.owner.onRelease(isClosing);
     this.slide.slideTo(isClosing ? this.slide.closed : 0, settleTime);

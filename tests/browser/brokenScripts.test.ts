@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { Phone } from "./phone";
 import { openSignedIn, patience } from "./signedIn";
-import { button, choose, control, openSection } from "./user";
+import { arrive, button, choose, control, openSection } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -27,6 +27,13 @@ test("scripts that throw take nothing with them but their own pages, and a broke
   await choose(page, "Activity");
   await page.getByText("MobileActivityGridPage.js failed: nothing to stand on").waitFor();
   await button(page, "OK").tap();
+  // The user is where they were, and comes back there: the same message would lie over the list.
+  for (let count = 0; count < 2; count++) {
+    await page.locator("#ContactGridPage .x-list-title").first().tap();
+    await arrive(page);
+    await button(page, "Back").filter({ visible: true }).tap();
+    await arrive(page);
+  }
 
   await control(page, "rule", { match: { path: "name=appmanifest" }, do: { status: 200, body: broken } });
   await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 40 } }] });

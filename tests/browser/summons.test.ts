@@ -41,6 +41,10 @@ test("who comes through a notification finds its record, and by its arrow the me
   const page = await phone.open();
   await expectContact(page, first);
   expect(await menu(page).isVisible()).toBe(false);
+  await arrive(page);
+  await back(page);
+  await menu(page).waitFor();
+  expect(await page.locator(".x-base-page").filter({ visible: true }).count()).toBe(0);
   await link(account);
   const accountName = page.locator("[id*=Account][id*=_Preview_Name] .x-input-el").filter({ visible: true });
   await expect.poll(() => accountName.inputValue()).toBe(account.name);

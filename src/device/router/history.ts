@@ -42,6 +42,15 @@ export class HistoryState extends Base {
     this.states = this.states.filter((state) => state.scope !== scope);
   }
 
+  /** The way as it is now, for `restore`. */
+  copy(): readonly State[] {
+    return [...this.states];
+  }
+
+  restore(states: readonly State[]): void {
+    this.states = [...states];
+  }
+
   /** The state so many places below the top. */
   getState(offsetIndex: number): State | undefined {
     return this.states[this.states.length - 1 - offsetIndex];

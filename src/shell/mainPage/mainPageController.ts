@@ -69,6 +69,8 @@ export class MainPageController
 {
   /** The page whose scripts are being loaded. Who opens another one, or goes back, wants it no more. */
   private awaited: PageSettings | null = null;
+  /** The way back from where the user was when the latest page was chosen: they still are if it doesn't come. */
+  private wayBefore: readonly State[] = [];
   private readonly summons = new SummonsKeeper(this);
 
   override init(): void {
@@ -168,7 +170,10 @@ export class MainPageController
     // The script of a notification or a link opens it: the user has chosen neither to leave a page nor to lose anything.
     const isSummoned = this.summons.latest !== null;
     const open = () => {
+      // The way back leads past what the user has called before, but not past the section that they have chosen.
+      if (this.awaited?.isStartPage !== true) this.giveUp();
       this.layStart(config);
+      this.keepWay(router.Manager?.history.copy());
       const offset = isSummoned ? this.coverPopups(this.getOffset(config)) : this.getOffset(config);
       const routeConfig = { ...(config.routeConfig as RouteConfig | undefined), ...offset };
       router.route(hasClasses ? "page" : "record", this, [config], routeConfig);
@@ -259,6 +264,17 @@ export class MainPageController
     givenUp?.onPageGivenUp?.();
   }
 
+  /** What comes over a page only for a moment, such as the menu, has gone by then. */
+  private keepWay(states: readonly State[] = []): void {
+    this.wayBefore = states.filter(({ ignoreBack }) => !ignoreBack);
+  }
+
+  private giveUp(): void {
+    if (!this.awaited) return;
+    router.Manager?.history.restore(this.wayBefore);
+    this.setAwaited(null);
+  }
+
   private forward(config: PageSettings): void {
     this.setAwaited(null);
     pageNavigator.forward(config);
@@ -266,7 +282,7 @@ export class MainPageController
 
   /** The page that was chosen doesn't come: the user can choose it again, or another one. */
   private onPageFailure(exception: Error): void {
-    this.setAwaited(null);
+    this.giveUp();
     // Who opened it may have covered the screen until it comes.
     busyMask.hide({ force: true });
     this.getView()?.deselectMenu();
@@ -277,7 +293,9 @@ export class MainPageController
   // Coming back to pages, and leaving them
 
   reloadModelPage(config: PageSettings): void {
-    if (!this.isOpen(config)) this.loadModelPage({ ...config, direction: "right" });
+    if (this.isOpen(config)) return;
+    this.keepWay(router.Manager?.history.copy().slice(0, -1));
+    this.loadModelPage({ ...config, direction: "right" });
   }
 
   reloadPage(config: PageSettings): void {
@@ -290,7 +308,7 @@ export class MainPageController
   }
 
   unloadLastPage(): void {
-    if (this.awaited) this.setAwaited(null);
+    if (this.awaited) this.giveUp();
     else {
       pageNavigator.backward();
       const { isRecordGone, rawConfig } = pageNavigator.getPresentItem() ?? {};

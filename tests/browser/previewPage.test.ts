@@ -408,6 +408,31 @@ test("what was refused is tried again as the user goes on to another record, and
   expect([await editors(), await writes()]).toEqual([0, [["update", "Account"]]]);
 });
 
+test("nor is what was refused of a detail's record: neither its value nor that it should go", async () => {
+  const editor = page.locator(".x-in-place-editor");
+  const change = () => editor.getByRole("textbox").last().fill("nobody@lindqvist.example").then(leave);
+  const erase = () => editor.getByRole("button", { name: "Delete" }).tap();
+  let shown = "office@lindqvist.example";
+  for (const [refused, corrected] of [
+    [change, "sales@lindqvist.example"],
+    [erase, "shop@lindqvist.example"],
+  ] as const) {
+    await run("Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: 'No' })); 0");
+    await editInPlace(page, shown);
+    await refused();
+    await page.getByRole("button", { name: "OK" }).tap();
+    await run("Quovane.GalleryProxy.answer = (finish) => finish(); 0");
+    await page.locator("[data-item-marker=edit]").tap();
+    await settle();
+    await field("Number or address").fill(corrected);
+    await page.getByRole("button", { name: "Save" }).tap();
+    await settle();
+    expect(await page.getByText(corrected).isVisible()).toBe(true);
+    expect(await run("Quovane.PageNavigator.getLastPageController().record.isDirtyWithAssociations()")).toBe(false);
+    shown = corrected;
+  }
+});
+
 test.each([
   ["Pilot", "what was corrected"],
   ["Captain", "what is typed later"],

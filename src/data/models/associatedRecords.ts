@@ -26,6 +26,12 @@ export function associatedRecordsOf(
   return changes;
 }
 
+/** The detail records that were taken out of a record and exist outside still. */
+export function removedDetailsOf<R extends RecordModel>(record: R): R[] {
+  const stores = record.associations.getRange().map((association) => record.getAssociationStore(association.getName()));
+  return stores.flatMap((store) => store.getRemovedRecords() as R[]);
+}
+
 /** All detail records that a record holds, association by association. */
 export function detailsOf<R extends RecordModel>(record: R): R[] {
   const details: R[] = [];

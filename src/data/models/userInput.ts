@@ -1,5 +1,5 @@
 import type { RecordModel } from "#toolkit/records/record";
-import { detailsOf } from "./associatedRecords";
+import { detailsOf, removedDetailsOf } from "./associatedRecords";
 
 /** The columns that the user has changed, each with its latest moment. Default values, rules and scripts change records, too. */
 const typed = new WeakMap<RecordModel, Map<string, number>>();
@@ -25,8 +25,7 @@ export function hasOwnInput(record: RecordModel): boolean {
 /** The same of a record and its details, of which the user may also have deleted some. */
 export function hasInput(record: RecordModel): boolean {
   if ([record, ...detailsOf(record)].some(hasOwnInput)) return true;
-  const stores = record.associations.getRange().map((association) => record.getAssociationStore(association.getName()));
-  return stores.some((store) => store.getRemovedRecords().length > 0) && !record.isAwaited();
+  return removedDetailsOf(record).length > 0 && !record.isAwaited();
 }
 
 /** Whether the user's input isn't saved yet. It may be on its way. */

@@ -85,5 +85,5 @@ test("of a new record that nobody answered for, the next save says that the serv
 test("of a record that a script has written in its own way it is known what was changed", () => {
   const saving = openPage().begin(contact("Ann"));
   saving.succeed();
-  expect([saving.columns, saving.record.dirty]).toEqual([["Name"], false]);
+  expect([saving.changes.get(saving.record), saving.record.dirty]).toEqual([["Name"], false]);
 });

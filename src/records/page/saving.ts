@@ -1,4 +1,5 @@
 import type { Exception } from "#core/failures/exception";
+import { detailsOf, removedDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { readInputMoment } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
@@ -28,6 +29,15 @@ export interface SavingPlace {
   readonly isServerTold?: boolean;
 }
 
+/** The columns that are written of a page's record and of its details; null for what is erased. */
+type Changes = ReadonlyMap<BaseModel, readonly string[] | null>;
+
+const changesOf = (record: BaseModel): Changes =>
+  new Map<BaseModel, readonly string[] | null>([
+    ...[record, ...detailsOf(record)].map((one) => [one, Object.keys(one.modified)] as const),
+    ...removedDetailsOf(record).map((one) => [one, null] as const),
+  ]);
+
 /** New records that were sent to the server. Where no answer came, it may have them. */
 const sent = new WeakSet<BaseModel>();
 
@@ -41,8 +51,8 @@ const sent = new WeakSet<BaseModel>();
  */
 export class Saving {
   state: "begun" | "sent" | "ahead" | "saved" | "failed" = "begun";
-  /** The columns that were sent; none while a script writes the record in its own way. */
-  private sentColumns: readonly string[] | null = null;
+  /** What was sent; nothing while a script writes the record in its own way. */
+  private sentChanges: Changes | null = null;
   place: SavingPlace = {};
   /** What the user has typed since, on other pages of the record, is newer. */
   readonly inputMoment = readInputMoment();
@@ -59,9 +69,8 @@ export class Saving {
     return this.item?.rawConfig;
   }
 
-  /** The columns that are written. */
-  get columns(): readonly string[] {
-    return this.sentColumns ?? Object.keys(this.record.modified);
+  get changes(): Changes {
+    return this.sentChanges ?? changesOf(this.record);
   }
 
   get isOver(): boolean {
@@ -85,7 +94,7 @@ export class Saving {
   send(place: SavingPlace): void {
     const { page, record } = this;
     this.place = place;
-    this.sentColumns = this.columns;
+    this.sentChanges = this.changes;
     this.state = "sent";
     const isMaybeSent = sent.has(record);
     if (place.isServerTold && record.phantom) sent.add(record);
@@ -106,7 +115,7 @@ export class Saving {
   }
 
   succeed(): void {
-    this.sentColumns = this.columns;
+    this.sentChanges = this.changes;
     this.state = "saved";
     this.record.commitWithAssociations();
   }

@@ -6,6 +6,7 @@ import { AuthenticationException } from "#core/failures/exceptions";
 import { application } from "#core/startup/application";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
+import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isChangedSince } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
@@ -22,24 +23,41 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { modelCache } from "#sync/caches/modelCache";
 import { isSilence, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
+import type { RecordModel } from "#toolkit/records/record";
 import type { BaseRecordPage } from "./baseRecordPage";
 import { isGone, isMissed, leaveOut } from "./goneRecords";
 import { Saving } from "./saving";
 
 /**
- * Another page may hold unsaved values of the same record, such as those that the server has refused. What was saved since
+ * Another page may hold unsaved values of the same records, such as those that the server has refused. What was saved since
  * takes their place, or they would be written over it some day.
  */
-export function replaceOutdated({ record, columns, inputMoment }: Saving): void {
-  for (const { record: other } of pageNavigator.getAllHistoryItems()) {
-    const isSame = other?.modelName === record.modelName && other.getId() === record.getId();
-    if (!other || !isSame || other === record) continue;
-    const outdated = columns.filter(
-      (column) => other.isModified(column) && !isChangedSince(other, column, inputMoment),
-    );
-    for (const column of outdated) other.rejectColumn(column);
-    RecordUpdater.create().update(other, record, outdated);
+export function replaceOutdated(saving: Saving): void {
+  const changes = [...saving.changes].filter(([, columns]) => columns?.length !== 0);
+  for (const item of pageNavigator.getAllHistoryItems()) {
+    const { record } = item;
+    if (!record || record === saving.record) continue;
+    for (const other of [record, ...detailsOf(record)]) {
+      const [saved, columns = null] = changes.find(([one]) => isSame(one, other)) ?? [];
+      if (saved) replaceOlder(other, saved, columns, saving.inputMoment);
+    }
+    // Where the user is by now, something may have been deleted since.
+    if (pageNavigator.isPresent(item)) continue;
+    for (const association of record.associations.getRange()) {
+      const store = record.getAssociationStore(association.getName());
+      const isSaved = (row: RecordModel) => changes.some(([one]) => isSame(one, row as BaseModel));
+      store.clearRemovedRecords(store.getRemovedRecords().filter(isSaved));
+    }
   }
+}
+
+const isSame = (one: BaseModel, other: BaseModel) => one.modelName === other.modelName && one.getId() === other.getId();
+
+function replaceOlder(other: BaseModel, saved: BaseModel, columns: readonly string[] | null, since: number): void {
+  const isOlder = (column: string) => other.isModified(column) && !isChangedSince(other, column, since);
+  const outdated = (columns ?? Object.keys(other.modified)).filter(isOlder);
+  for (const column of outdated) other.rejectColumn(column);
+  if (columns && outdated.length > 0) RecordUpdater.create().update(other, saved, outdated);
 }
 
 /** The pages that already show a new record, which the server then refused. */

@@ -509,6 +509,16 @@ test("what is refused after the page was left comes back to be corrected, whiche
   expect([await page.locator(".x-edit-page").count(), await field("Job title").inputValue()]).toEqual([1, "Nobody"]);
 });
 
+test("a new detail's record in which nothing was typed isn't saved when another one is edited", async () => {
+  await run(`Quovane.PageNavigator.getLastPageController().executeAction({ name: "AddNumber" }).then(() => 0)`);
+  await settle();
+  await leave();
+  await editInPlace(page, "office@lindqvist.example");
+  const numbers = "Quovane.PageNavigator.getLastPageController().record.Communications().getCount()";
+  expect([await writes(), await run(numbers), await page.locator(".x-in-place-editor").count()]).toEqual([[], 2, 1]);
+  await leave();
+});
+
 test("a new detail's record comes out from under the button for actions", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   const view = `${controller}.getView()`;

@@ -468,7 +468,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override onActionExecutionStart(action: ActionBase): void {
     if (action.name === "add") this.openNewRecord();
     else if (action.type === addDetailRecord) {
-      this.inPlaceEditing.endForNext();
+      if (!this.dropEmptyRecord()) this.inPlaceEditing.endForNext();
       this.doActionAddEmbeddedDetailRecord(action);
     } else return;
     action.executionEnd(true);

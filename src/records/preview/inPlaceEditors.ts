@@ -41,6 +41,7 @@ export class InPlaceEditors extends Base {
   }
 
   startInPlaceEditingComponent(this: BasePreviewPage, config: Editing, cancelPrevious?: boolean): void {
+    if (cancelPrevious !== false) this.dropEmptyRecord();
     this.inPlaceEditing.start(config, cancelPrevious !== false);
   }
 
@@ -301,18 +302,21 @@ export class InPlaceEditors extends Base {
     });
   }
 
-  /** The rules look at what is edited as long as its fields stand. A new record in which nothing was typed goes. */
+  /** The rules look at what is edited as long as its fields stand. */
   endInPlaceEditing(this: BasePreviewPage): void {
+    if (!this.dropEmptyRecord()) this.inPlaceEditing.hear("pageLeft");
+  }
+
+  /** A new record in which nothing was typed goes with its editor. */
+  dropEmptyRecord(this: BasePreviewPage): boolean {
     const { editComponent, replacedComponent } = this.getInPlaceEditingConfig() ?? {};
     const item = editComponent && "isEmbeddedDetailItem" in editComponent ? (editComponent as DetailItem) : null;
     const record = item?.record;
-    if (!record?.phantom || hasOwnInput(record)) {
-      this.inPlaceEditing.hear("pageLeft");
-      return;
-    }
+    if (!record?.phantom || hasOwnInput(record)) return false;
     const detail = replacedComponent?.parent as EmbeddedDetail | undefined;
     detail?.store?.remove(record);
     this.completeInPlaceEditingComponent();
+    return true;
   }
 
   onEmbeddedDetailItemInPlaceEditDeleted(this: BasePreviewPage): void {

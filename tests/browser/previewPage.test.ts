@@ -509,15 +509,24 @@ test("what is refused after the page was left comes back to be corrected, whiche
   expect([await page.locator(".x-edit-page").count(), await field("Job title").inputValue()]).toEqual([1, "Nobody"]);
 });
 
-test("a new detail's record in which nothing was typed isn't saved when another one is edited", async () => {
-  await run(`Quovane.PageNavigator.getLastPageController().executeAction({ name: "AddNumber" }).then(() => 0)`);
-  await settle();
-  await leave();
-  await editInPlace(page, "office@lindqvist.example");
-  const numbers = "Quovane.PageNavigator.getLastPageController().record.Communications().getCount()";
-  expect([await writes(), await run(numbers), await page.locator(".x-in-place-editor").count()]).toEqual([[], 2, 1]);
-  await leave();
-});
+test.each([
+  ["", "goes", 2],
+  ["+49 1", "stays in its editor", 3],
+])(
+  "a new detail's record without a type isn't saved when another one is edited: with '%s' it %s",
+  async (number, _goes, count) => {
+    await run(`Quovane.PageNavigator.getLastPageController().executeAction({ name: "AddNumber" }).then(() => 0)`);
+    await settle();
+    const editor = page.locator(".x-in-place-editor");
+    if (number) await editor.getByRole("textbox").last().fill(number);
+    await leave();
+    await editInPlace(page, "office@lindqvist.example");
+    const numbers = "Quovane.PageNavigator.getLastPageController().record.Communications().getCount()";
+    expect([await writes(), await run(numbers), await editor.count()]).toEqual([[], count, 1]);
+    await run("Quovane.Router.back() ?? 0");
+    await settle();
+  },
+);
 
 test("a new detail's record comes out from under the button for actions", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";

@@ -468,8 +468,10 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override onActionExecutionStart(action: ActionBase): void {
     if (action.name === "add") this.openNewRecord();
     else if (action.type === addDetailRecord) {
-      if (!this.dropEmptyRecord()) this.inPlaceEditing.endForNext();
-      this.doActionAddEmbeddedDetailRecord(action);
+      if (this.canEditNext()) {
+        this.inPlaceEditing.endForNext();
+        this.doActionAddEmbeddedDetailRecord(action);
+      }
     } else return;
     action.executionEnd(true);
   }

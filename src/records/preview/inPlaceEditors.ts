@@ -41,7 +41,6 @@ export class InPlaceEditors extends Base {
   }
 
   startInPlaceEditingComponent(this: BasePreviewPage, config: Editing, cancelPrevious?: boolean): void {
-    if (cancelPrevious !== false) this.dropEmptyRecord();
     this.inPlaceEditing.start(config, cancelPrevious !== false);
   }
 
@@ -114,6 +113,7 @@ export class InPlaceEditors extends Base {
   ): void {
     const isDetailItem = "isEmbeddedDetailItem" in component;
     decorator.animateOffset(0);
+    if (!this.canEditNext()) return;
     if (isDetailItem) this.startInPlaceEditingEmbeddedDetailItem(decorator, button, component);
     else this.startInPlaceEditingLookup(decorator, button, component);
     const value = isDetailItem ? "EmbeddedDetailItem" : "LookupField";
@@ -305,6 +305,16 @@ export class InPlaceEditors extends Base {
   /** The rules look at what is edited as long as its fields stand. */
   endInPlaceEditing(this: BasePreviewPage): void {
     if (!this.dropEmptyRecord()) this.inPlaceEditing.hear("pageLeft");
+  }
+
+  /** What the rules have refused in an editor stays there: without its fields they would let it be saved. */
+  canEditNext(this: BasePreviewPage): boolean {
+    if (this.dropEmptyRecord()) return true;
+    const { editComponent, replacedComponent } = this.getInPlaceEditingConfig() ?? {};
+    const { element } = (editComponent as Component | undefined) ?? {};
+    if (!replacedComponent || !element?.dom.querySelector(".x-invalid")) return true;
+    this.getView()?.scrollToElement(element);
+    return false;
   }
 
   /** A new record in which nothing was typed goes with its editor. */

@@ -252,6 +252,17 @@ describe("the grid", () => {
   });
 });
 
+test("enlarged letters are cut neither above the days nor in an item", async () => {
+  await take("week");
+  const cut = await run(`const { style } = document.documentElement;
+    style.setProperty("-webkit-text-size-adjust", "150%");
+    const places = schedule.element.dom.querySelectorAll(".x-week-row > .x-column, .x-inner");
+    const cut = [...places].filter(({ scrollHeight, clientHeight }) => scrollHeight > clientHeight);
+    style.removeProperty("-webkit-text-size-adjust");
+    return cut.map(({ textContent }) => textContent);`);
+  expect(cut).toEqual([]);
+});
+
 describe("what is moved", () => {
   const title = "Coffee with Mei";
 

@@ -92,3 +92,15 @@ test("a grid scrolls when it is told to, and goes on doing so", async () => {
     return [events, isSame, grid.element.dom.querySelector(".x-body > .x-scroll-container") !== null];`);
   expect(seen).toEqual([["change"], true, true]);
 });
+
+test("a chart under a long title stays inside its card, and has a height where nothing gives it one", async () => {
+  const seen = await run(`const grid = Quovane.ComponentRegistry.get("example");
+    const item = { xtype: "fieldset", title: "Won each month ".repeat(5), layout: "fit", items: [{ xtype: "qvchart" }] };
+    return ["260px", "0px"].map((rowHeight) => {
+      grid.setConfig({ rowHeight, items: [{ item, row: 0, column: 0, colSpan: 24 }] });
+      const chart = grid.element.dom.querySelector(".x-chart").getBoundingClientRect();
+      const card = grid.element.dom.querySelector(".x-form-fieldset").getBoundingClientRect();
+      return chart.height > 100 && chart.bottom < card.bottom;
+    });`);
+  expect(seen).toEqual([true, true]);
+});

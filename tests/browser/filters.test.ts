@@ -187,6 +187,10 @@ describe("the form with a field for each column", () => {
     await choose();
     expect(await run("return form.getItemValues().Amount")).toEqual({ min: 0, max: null });
     await open("Amount");
+    await from.press("Escape");
+    await settle();
+    expect(await from.isVisible()).toBe(false);
+    await open("Amount");
     await picker().getByText("Reset").tap();
     await settle();
     expect(await run("return form.getItemValues().Amount")).toEqual({ min: null, max: null });

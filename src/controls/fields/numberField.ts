@@ -8,8 +8,8 @@ import { published } from "#toolkit/classes/publish";
 type Limit = number | string | null;
 
 const shiftKey = 16;
-/** Tab, End, Home, to the left and to the right, Delete: they type nothing. */
-const guidingKeys = [9, 35, 36, 37, 39, 46];
+/** Tab, Escape, End, Home, to the left and to the right, Delete: they type nothing. */
+const guidingKeys = [9, 27, 35, 36, 37, 39, 46];
 const digitKeys = Array.from({ length: 10 }, (_, digit) => 48 + digit);
 
 /**

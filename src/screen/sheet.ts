@@ -112,7 +112,8 @@ export class Sheet extends options(Container, {
 
   /** The veil ends with the page in which the sheet lies: a tap on the one beside it reaches only what holds both. */
   onTapBeyondVeil({ target }: Gesture): void {
-    if ((target as Element).contains(this.element.dom)) this.onMaskTap();
+    const { dom } = this.element;
+    if (target !== dom && (target as Element).contains(dom)) this.onMaskTap();
   }
 
   /** It lies over the whole screen, and gives back what is beneath it. */

@@ -123,14 +123,16 @@ describe("pickers", () => {
     await expect.poll(steps).toEqual([top + 5, top + 140, "hide"]);
   });
 
-  test("the event comes before the hide, a tap beside it closes it, and the focus returns", async () => {
+  test("the event comes before the hide, a tap beside it closes it, none on its edge, and the focus returns", async () => {
     await button("Picker").focus();
     await open();
     expect(await page.evaluate(() => document.activeElement?.getAttribute("role"))).toBe("dialog");
     await button("Clear").tap();
     await expect.poll(steps).toEqual(["clear", "hide"]);
     expect(await page.evaluate(() => document.activeElement?.getAttribute("data-item-marker"))).toBe("Picker");
-    await open();
+    await tapAt(page, 20, (await open()) + 8);
+    await settle();
+    expect(await steps()).toEqual(["clear", "hide"]);
     await tapAt(page, 180, 40);
     await expect.poll(steps).toEqual(["clear", "hide", "hide"]);
   });

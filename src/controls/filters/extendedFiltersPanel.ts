@@ -8,7 +8,7 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { deepCopy, fillUp, isEmpty } from "#toolkit/objects";
 import { type ColumnFilter, createColumnFilter } from "./columnFilters";
-import type { FilterColumns, FilterValues } from "./filterColumn";
+import { type FilterColumns, type FilterValues, getFilterName } from "./filterColumn";
 import { SearchField } from "./searchField";
 
 /**
@@ -33,9 +33,8 @@ export class ExtendedFiltersPanel extends options(Container, {
   private expandButton: Button | null = null;
   private isExpanded: boolean | null = null;
 
-  /** The name of a column's condition in the group of all. */
   static getFilterName(columnName: string): string {
-    return `ExtendedFilters${columnName}`;
+    return getFilterName(columnName);
   }
 
   override initialize(): void {

@@ -19,6 +19,9 @@ export interface Range<T = unknown> {
   readonly max: T | null;
 }
 
+/** The name of a column's condition in the group of all. */
+export const getFilterName = (columnName: string) => `ExtendedFilters${columnName}`;
+
 /** Over another picker an arrow would promise the way back to a page. */
 export function cancelByName() {
   return { cancelButton: { text: text("Sys.CancelButton.Caption"), iconCls: null } };

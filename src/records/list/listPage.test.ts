@@ -184,7 +184,10 @@ describe("the start", () => {
     features = ["UseMobileQuickFilters", "UseMobileFolders", "UseMobileDataService"];
     const before = open();
     const day = new Date(2027, 0, 3);
-    before.onExtendedFiltersChange(before.getView(), Filter.group([on("Day", day)]), { Day: { min: day, max: null } });
+    // One of its columns has gone from the configuration since.
+    const gone = Filter.create({ name: "ExtendedFiltersRoom", property: "Room", value: "A" });
+    const values = { Day: { min: day, max: null }, Room: "A" };
+    before.onExtendedFiltersChange(before.getView(), Filter.group([on("Day", day), gone]), values);
     before.folder = { id: "f1", name: "Mine", type: FolderType.Dynamic, parent: null };
     before.saveFolderProfileData();
     await ask();

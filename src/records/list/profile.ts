@@ -1,3 +1,4 @@
+import { getFilterName } from "#controls/filters/filterColumn";
 import { serializer } from "#core/serializing/serializer";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { isSilence, promised } from "#toolkit/answer";
@@ -41,7 +42,13 @@ export class ListProfile extends Base {
     const chosen = find("ExtendedFilters");
     if (chosen) {
       const { filters, values } = serializer.deserialize(chosen) as ExtendedFiltersChoice;
-      this.setExtendedFilters(filters, values);
+      // By a column that the configuration has no more, nothing could be read.
+      const present = Object.entries(values ?? {}).filter(([name]) => {
+        const isPresent = this.modelClass.ColumnConfigs.containsKey(name);
+        if (!isPresent) filters?.deleteFilter(getFilterName(name));
+        return isPresent;
+      });
+      this.setExtendedFilters(filters, values && Object.fromEntries(present));
     }
     const folder = find("FolderData");
     if (folder) {

@@ -129,9 +129,13 @@ test("the user reads in the log what was refused and why, corrects it or takes i
   await button(page, "Back").filter({ visible: true }).tap();
   await page.locator("#SettingsPage_workplaceCombobox").tap();
   await page.getByRole("listitem").getByText("Field service").tap();
-  const hasRestarted = page.waitForEvent("load", patience);
+  // Where its records can't be read at first, nothing of the old one stays to be seen.
+  await control(page, "rule", { match: { path: "$batch" }, do: { status: 500 } });
+  const restarts = () => page.waitForEvent("load", patience);
   await button(page, "Yes").tap();
-  await hasRestarted;
+  await page.getByText("An error occurred while synchronizing").waitFor(patience);
+  await Promise.all([restarts(), button(page, "OK").tap()]);
+  await Promise.all([restarts(), button(page, "Yes").tap()]);
   await page.locator('[data-item-marker="Settings"]').tap();
   await expect.poll(() => page.getByRole("combobox", { name: "Workplace" }).inputValue()).toBe("Field service");
   expect(phone.errors).toEqual([]);

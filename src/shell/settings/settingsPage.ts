@@ -287,7 +287,7 @@ export class SettingsPage extends references(BaseSettingsPage, {
       this.clearApplicationData(() => {
         currentUserInfo.workplaceCode = code;
         busyMask.hide();
-        this.saveSettingsAndSynchronize({ checkIfSyncStarted: false });
+        this.saveSettingsAndSynchronize({ checkIfSyncStarted: false, isPageVoid: true });
       });
     });
   }

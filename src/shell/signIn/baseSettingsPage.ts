@@ -11,6 +11,7 @@ import { ApplicationInfo } from "#device/facades/applicationInfo";
 import { BasePage } from "#pages/base/basePage";
 import { AuthService } from "#remote/signIn/authService";
 import type { TextField } from "#screen/fields/textField";
+import type { SyncRequest } from "#sync/entry/request";
 import { checkIsServerUrlAvailable } from "#sync/entry/serverCheck";
 import { synchronizeByPlatform } from "#sync/entry/synchronize";
 import { run } from "#toolkit/answer";
@@ -96,7 +97,7 @@ export class BaseSettingsPage extends BasePage {
 
   // Synchronization
 
-  doSynchronize({ checkIfSyncStarted }: { checkIfSyncStarted?: boolean } = {}): void {
+  doSynchronize({ checkIfSyncStarted, isPageVoid }: Pick<SyncRequest, "checkIfSyncStarted" | "isPageVoid"> = {}): void {
     Analytics.trackEvent({
       eventName: AnalyticsManagerEventNames.Synchronization,
       properties: { isVisibleForUser: true },
@@ -104,7 +105,7 @@ export class BaseSettingsPage extends BasePage {
     synchronizeByPlatform({
       useCachedSettings: false,
       syncOptions: { restrictBackgroundMobileData: false },
-      checkIfSyncStarted,
+      ...{ checkIfSyncStarted, isPageVoid },
       start: () => this.handleSyncStart(),
       finish: () => this.handleSyncFinish(),
       redirect: () => this.redirect(),

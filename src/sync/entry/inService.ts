@@ -90,6 +90,10 @@ export const {
       });
       return;
     }
+    if (request.isPageVoid) {
+      processUnresolvedException(exception, true, request);
+      return;
+    }
     if (!request.ignoreNotifications) {
       showNotification(exception);
       if (isConflict(exception)) void takeNews();

@@ -45,7 +45,7 @@ export const {
   },
 
   onMainSynchronizationFailed(exception: Exception, isRestartNeeded: boolean, request: SyncRequest = latest()): void {
-    if (exception instanceof AuthenticationException) {
+    if (exception instanceof AuthenticationException && !request.isPageVoid) {
       application.handleAuthenticationFailure({ showMessage: true });
       callFinish(request);
     } else processUnresolvedException(exception, isRestartNeeded, request);
@@ -58,7 +58,12 @@ export const {
     request: SyncRequest = latest(),
   ): void {
     const restart = () => callRedirect(text("Sys.Synchronization.RestartApplicationOnFailure.Label"), request);
-    messageBoxService().showException(exception, null, null, callRedirectAfterMessage ? restart : null);
+    messageBoxService().showException(
+      exception,
+      null,
+      null,
+      callRedirectAfterMessage || request.isPageVoid ? restart : null,
+    );
     logger.error(exception, LogDestination.File);
     callFinish(request);
   },

@@ -22,6 +22,8 @@ export interface SyncRequest {
   /** A later request may stop the run. */
   isCancelable?: boolean;
   ignoreNotifications?: boolean;
+  /** What the page shows isn't on the device any more: the page is left after a failure, too. */
+  isPageVoid?: boolean;
   /** The run has been handed on, or there is nothing to run. */
   start?: (() => void) | null;
   /** It has ended, whatever came of it. */

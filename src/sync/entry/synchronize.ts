@@ -3,7 +3,6 @@ import type { Exception } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { platform } from "#core/platform/platform";
 import { busyMaskService } from "#core/services/busyMask";
-import { messageBoxService } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { compareGuids } from "#core/values/guid";
 import { systemSettings } from "#core/values/systemSettings";
@@ -22,7 +21,7 @@ import { getActualException } from "../runs/actualException";
 import { RunTypes } from "../runs/syncRun";
 import { AppSyncHelper } from "./appSyncHelper";
 import { showSyncServiceProgress, synchronizeInService } from "./inService";
-import { onMainSynchronizationFailed, onSynchronizationSucceeded } from "./outcomes";
+import { onMainSynchronizationFailed, onSynchronizationSucceeded, processUnresolvedException } from "./outcomes";
 import { callFinish, keepLatest, type SyncRequest } from "./request";
 
 interface Proceeding {
@@ -170,9 +169,8 @@ async function synchronizeWhereWanted(request: SyncRequest): Promise<void> {
     isInService = await promised((answers) => isSyncInServiceAvailable({ useCachedSettings, ...answers }));
   } catch (error) {
     busyMaskService().hide();
-    if (!ignoreNotifications && !isSilence(error))
-      messageBoxService().showException(getActualException(error as Exception));
-    callFinish(request);
+    if (ignoreNotifications || isSilence(error)) callFinish(request);
+    else processUnresolvedException(getActualException(error as Exception), false, request);
     return;
   }
   busyMaskService().hide();

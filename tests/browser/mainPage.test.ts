@@ -413,7 +413,7 @@ describe("on a tablet", () => {
     }
   });
 
-  test("a record that follows a page that stands apart comes into view", async () => {
+  test("a record that follows a page that stands apart comes into view, and stays if the next one fails", async () => {
     await start("tablet");
     await run(`Quovane.Router.route("basepage", Quovane.util.getMainController(), ["testnotice"])`);
     await openRecord("ContactPreview");
@@ -422,5 +422,10 @@ describe("on a tablet", () => {
       ["ContactPreview"],
       1024,
     ]);
+    await run("Quovane.StructureLoader.loadPage = ({ failure }) => failure(new Error('broken')); 0");
+    await openRecord("Broken");
+    await page.getByRole("button", { name: "OK" }).tap();
+    await settle();
+    expect(await run("[shown(), view.isMenuClosed]")).toEqual([["ContactPreview"], true]);
   });
 });

@@ -101,7 +101,8 @@ export class TabletMainPage extends BaseMainPage {
   }
 
   override hasChildElements(): boolean {
-    return this.hasPrimaryContainerItems();
+    // A notification's record may be the only page.
+    return this.hasPrimaryContainerItems() || this.getSecondaryContainer().getInnerItems().length > 0;
   }
 
   override doActiveConfigurationPage(page: Component, change: PageChange | null, options: ShownPage): void {

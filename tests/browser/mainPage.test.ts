@@ -317,6 +317,22 @@ test("an answer that comes after the user went on opens nothing, and a section t
   await entry("Contact").tap();
   await settle();
   expect(await run("shown()")).toEqual(["ContactGrid"]);
+  // The page of a notification that fails takes away neither the section chosen right before it, nor a popup.
+  await run("view.selectByName('Deal')");
+  await openRecord("Broken");
+  await run(`{
+    Quovane.LastLoadedPageData = { controllerName: "Test.controller.DealGrid", viewXClass: "Test.view.DealGrid" };
+    waiting.at(-2).success();
+    waiting.at(-1).failure(new Error("broken"));
+  }`);
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+  await openPopup();
+  await run("Quovane.Application.fire('summoned', { kind: 'link', data: {} })");
+  await openRecord("Broken");
+  await run("waiting.at(-1).failure(new Error('broken'))");
+  expect(await run("[shown(), popup.isHidden()]")).toEqual([["DealGrid"], false]);
+  await page.getByRole("button", { name: "OK" }).tap();
   // Whoever has covered the screen until their page comes hears that it doesn't.
   await run(`{
     const open = (name) =>

@@ -170,8 +170,8 @@ export class MainPageController
     // The script of a notification or a link opens it: the user has chosen neither to leave a page nor to lose anything.
     const isSummoned = this.summons.latest !== null;
     const open = () => {
-      // The way back leads past what the user has called before, but not past the section that they have chosen.
-      if (this.awaited?.isStartPage !== true) this.giveUp();
+      // The way back leads past what the user has called before, but not past the section that they have chosen last.
+      if (this.awaited?.isStartPage !== true || config.isStartPage === true) this.giveUp();
       this.layStart(config);
       this.keepWay(router.Manager?.history.copy());
       const offset = isSummoned ? this.coverPopups(this.getOffset(config)) : this.getOffset(config);
@@ -286,8 +286,15 @@ export class MainPageController
     // Who opened it may have covered the screen until it comes.
     busyMask.hide({ force: true });
     this.getView()?.deselectMenu();
-    if (!this.getView()?.hasChildElements()) this.showMenuAlone();
+    this.resume();
+    if (!this.awaited && !this.getView()?.hasChildElements()) this.showMenuAlone();
     messageBox.showException(exception);
+  }
+
+  /** A section that was chosen right before the page, and a popup that it covered, come now. */
+  private resume(): void {
+    const state = router.Manager?.history.getCurrentState();
+    if (state?.name === "record" || isStayingPopup(state)) router.Manager?.callStateOperation("reload", state);
   }
 
   // Coming back to pages, and leaving them

@@ -173,6 +173,8 @@ test.each(variants)("with the query '%s' users sign in and out on the server's o
     await phone.control("event", "backbutton");
     expect(await left).toBe("left");
   }
+  // A synchronization may find that it has to wait for the user.
+  await page.evaluate("Quovane.Mask.showImmediately()");
   const opened = query ? page.waitForEvent("popup") : undefined;
   const signedIn = use("LoginManager", "login");
   const place = (await opened) ?? page.frameLocator("iframe");

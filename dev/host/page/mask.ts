@@ -6,7 +6,7 @@ const layer = document.createElement("div");
 layer.setAttribute("role", "status");
 // Nothing modal on the page keeps fingers from it.
 layer.dataset.besideModal = "";
-layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:none;align-items:center;justify-content:center;
+layer.style.cssText = `position:fixed;inset:0;z-index:2147483646;display:none;align-items:center;justify-content:center;
   font:16px/1.5 Roboto,"Segoe UI","Helvetica Neue",Arial,sans-serif;touch-action:none`;
 /** It keeps its size while the texts change. */
 const card = layer.appendChild(document.createElement("div"));

@@ -1,9 +1,9 @@
 import type { SignInPage } from "../protocol";
 
-/** The phone's own window with a server's sign-in pages: a layer over the page. */
+/** The phone's own window with a server's sign-in pages: a layer over the page and its busy mask. */
 const layer = document.createElement("div");
 layer.dataset.besideModal = "";
-layer.style.cssText = `position:fixed;inset:0;z-index:2147483646;display:flex;flex-direction:column;background:#fff;
+layer.style.cssText = `position:fixed;inset:0;z-index:2147483647;display:flex;flex-direction:column;background:#fff;
   color:#222;font:16px/1.4 system-ui,sans-serif`;
 const back = document.createElement("button");
 back.textContent = "Back";

@@ -59,7 +59,12 @@ test("another user takes the device over only with leave to drop what waits ther
   const isSignedIn = ({ AuthService }: any) => new Promise((success) => AuthService.getIsAuthorized({ success }));
   expect([await stored(), await client.call(isSignedIn)]).toEqual([{ ...before, waiting: 1 }, false]);
 
+  await client.call(({ CallerId }: any) => {
+    CallerId.isSupported = () => true;
+    CallerId.Manager = { updateAddressBook: ({ data, success }: any) => success(Object.assign(CallerId, { data })) };
+  });
   expect(await type("ben")).toEqual(["asked", "LoginPage.html#autosync", "cancelled"]);
+  expect(await client.call(({ CallerId }: any) => CallerId.data)).toEqual({});
   expect(await stored()).toEqual({ ...before, Login: "ben", LastSyncDate: null, contacts: 0, waiting: 0 });
   expect(existsSync(file)).toBe(false);
   expect((await client.synchronize()).end).toBe("success");

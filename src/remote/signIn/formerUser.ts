@@ -15,6 +15,7 @@ import { damagedDatabase } from "#database/damagedDatabase";
 import { systemData } from "#database/local/systemData";
 import { runSql } from "#database/runSqls";
 import { sqlValues } from "#database/sql/literals";
+import { callerId } from "#device/facades/callerId";
 import { promised } from "#toolkit/answer";
 
 /** Who signs in, as far as that is known. */
@@ -39,7 +40,16 @@ const ofUser = new Set([
 
 /** What the settings say of the user, who may be one whom the server doesn't name. */
 const ofSettings = [
-  ...["LastSyncDate", "WorkplaceCode", "UserId", "ContactId", "ContactName", "AccountId", "AccountName"],
+  ...[
+    "LastSyncDate",
+    "LastCallerIdSyncDate",
+    "WorkplaceCode",
+    "UserId",
+    "ContactId",
+    "ContactName",
+    "AccountId",
+    "AccountName",
+  ],
 ];
 
 /** The server, whichever way its address is written. */
@@ -137,6 +147,8 @@ export async function dropWorkOfOthers(user: User): Promise<void> {
     `UPDATE [SysMobileApplicationSettings] SET ${ofSettings.map((name) => `[${name}] = NULL`).join(", ")}`,
   ]);
   for (const name of ofSettings) Object.assign(currentUserInfo, { [currentUserInfo.getPropertyName(name)]: null });
+  // By it the phone would go on naming callers whom the new user may not know.
+  await promised<void>((answers) => callerId.clearAddressBook(answers)).catch(() => {});
   await promised<void>((answers) => damagedDatabase.remove(answers));
   await emptyFolders(appDirectoryStructureService().ApplicationDownloadDirectoryPath);
 }

@@ -45,6 +45,20 @@ describe("the strip over a list", () => {
     expect(await filter("an")).toBe(`Name ${StartsWith} an`);
   });
 
+  test("a text is looked for once the user has typed it: until then, what is read for the list is what belongs to it", async () => {
+    const filter = () => run(`return show(panel.getFilters())`);
+    const before = await filter();
+    await search().focus();
+    await page.keyboard.type("a");
+    expect(await filter()).toEqual(before);
+    await settle();
+    expect(await filter()).not.toEqual(before);
+    await page.keyboard.press("Backspace");
+    expect(await filter()).not.toEqual(before);
+    await settle();
+    expect(await filter()).toEqual(before);
+  });
+
   test("a period leaves what overlaps it, a lookup what refers to the record", async () => {
     const { GreaterOrEqual, LessOrEqual, Equal } = await run("return Quovane.ComparisonTypes");
     const filters = (start: string, due: string) =>

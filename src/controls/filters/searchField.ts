@@ -18,6 +18,7 @@ export class SearchField extends options(SearchInputField, {
 }) {
   /** The text last searched for. */
   private searched = "";
+  private isBeingChanged = false;
   private task: DelayedTask | null = null;
   private cancellationId: string | null = null;
 
@@ -44,6 +45,11 @@ export class SearchField extends options(SearchInputField, {
     this.cancellationId = null;
   }
 
+  override onInput(event: InputEvent): void {
+    this.isBeingChanged = true;
+    super.onInput(event);
+  }
+
   onDeferredChange(): void {
     this.fire("deferredchange", this);
     if (this.task) this.task.delay(this.deferredSearchDelay);
@@ -52,6 +58,12 @@ export class SearchField extends options(SearchInputField, {
 
   private searchIfChanged(): void {
     if (this.getSearchText() !== this.searched) this.change();
+    this.isBeingChanged = false;
+  }
+
+  /** What is looked for: a text that is being typed only once it is searched for, since the user may take it back before. */
+  getSoughtText(): string {
+    return this.isBeingChanged ? this.searched : this.getSearchText();
   }
 
   private getSearchText(): string {
@@ -61,6 +73,7 @@ export class SearchField extends options(SearchInputField, {
   /** Searches for the text as it is now. */
   change(): void {
     this.searched = this.getSearchText();
+    this.isBeingChanged = false;
     if (this.ignoreChangeValue) this.ignoreChangeValue = false;
     else this.fire("searchchange", this);
   }
@@ -71,5 +84,6 @@ export class SearchField extends options(SearchInputField, {
     this.setValue("");
     this.resumeEvents(true);
     this.searched = "";
+    this.isBeingChanged = false;
   }
 }

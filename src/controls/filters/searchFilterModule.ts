@@ -7,7 +7,7 @@ import { further } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { BaseFilterModule } from "./baseFilterModule";
-import type { SearchField } from "./searchField";
+import { SearchField } from "./searchField";
 
 /** Looks for a text in one or several columns. */
 @published("Quovane.controls.SearchFilterModule", { also: ["Quovane.SearchFilterModule"], type: "qvsearchfilter" })
@@ -45,7 +45,7 @@ export class SearchFilterModule extends options(BaseFilterModule, {
   }
 
   override getFilter(): Filter | null {
-    const value = this.getText();
+    const value = this.field instanceof SearchField ? this.field.getSoughtText() : this.getText();
     if (!value) return null;
     const funcType = getFilterFuncTypeBySearchValue(value);
     const filters = this.filterColumnNames.map((property) => Filter.create({ property, funcType, value }));

@@ -31,8 +31,9 @@ export class ListFolders extends Base {
     return this.foldersDataInstance;
   }
 
+  /** The device can't tell what lies in a folder: what is read there isn't chosen by one. */
   hasFolderFilters(this: ListPage): boolean {
-    return Boolean(this.folder?.id);
+    return Boolean(this.folder?.id) && !this.getUseCache();
   }
 
   getFolderFilters(this: ListPage): unknown {

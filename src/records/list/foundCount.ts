@@ -53,7 +53,7 @@ export class FoundCount {
   async update(): Promise<void> {
     const turn = this.counts.begin();
     const total = await turn.wait(this.read());
-    if (!this.page.folder) this.page.getView()?.setFoundResultCount(total);
+    if (!this.page.hasFolderFilters()) this.page.getView()?.setFoundResultCount(total);
   }
 
   /** Null where it couldn't be found out. */

@@ -415,11 +415,13 @@ describe("rows", () => {
 });
 
 test.each([
-  ["nobody answers", NoInternetConnectionException.create(), ["qvsql"]],
-  ["a proxy answers in place of the server", ServerException.create({ response: { status: 502 } }), ["qvsql"]],
-  ["the server refuses", ServerException.create({ response: { status: 500 } }), []],
-])("a list reads what is kept only where the server is out of reach: %s", async (_case, exception, expected) => {
+  ["nobody answers", NoInternetConnectionException.create(), ["", "qvsql"]],
+  ["a proxy answers in place of the server", ServerException.create({ response: { status: 502 } }), ["", "qvsql"]],
+  ["the server refuses", ServerException.create({ response: { status: 500 } }), ["0,1, Mine"]],
+])("a list reads what is kept, of no folder, only without the server: %s", async (_case, exception, expected) => {
   const page = open();
+  page.folder = { id: "f1", name: "Mine", type: FolderType.Dynamic, parent: null };
+  page.updateResultPanel();
   vi.spyOn(page, "getDataCacheManager").mockReturnValue({
     getIsCached: async () => true,
     getIsCachedWithFilters: async () => false,
@@ -430,7 +432,7 @@ test.each([
   page.loadData();
   (await ask()).fail(exception);
   await new Promise((done) => setTimeout(done));
-  expect(calls.map(({ proxy }) => proxy)).toEqual(expected);
+  expect([page.view.panel, ...calls.map(({ proxy }) => proxy)]).toEqual(expected);
 });
 
 test("a section goes on showing all that the server has when a record of it is kept, and what is sent of that comes last", async () => {

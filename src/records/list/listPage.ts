@@ -238,6 +238,13 @@ export class ListPage extends mix(
     this.setUseCache(await turn.wait(this.decideOverCache()));
   }
 
+  /** The folder isn't named above what is read on the device, and comes back with the server. */
+  override setUseCache(useCache: boolean): void {
+    const hadFolder = this.hasFolderFilters();
+    super.setUseCache(useCache);
+    if (this.hasFolderFilters() !== hadFolder) this.updateResultPanel();
+  }
+
   override getLoadProxyName(): string | undefined {
     const proxy = this.getStore()?.getProxy();
     return proxy && classNameOf(proxy);

@@ -113,7 +113,7 @@ export class ListLoading extends Base {
     }
     conditions.set(operation, serializer.serialize([filters, operation.config.queryFilters]));
     if (operation.keepsPlace) this.readToView(store, operation);
-    if (this.hasExtendedFilters() && !this.folder) this.updateTotalCount();
+    if (this.hasExtendedFilters() && !this.hasFolderFilters()) this.updateTotalCount();
     if (this.areSummariesEnabled) this.updateSummaries();
     return undefined;
   }

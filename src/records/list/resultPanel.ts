@@ -11,7 +11,7 @@ export class FilterResults extends Base {
   }
 
   onResultPanelTitleTap(this: ListPage): void {
-    if (this.folder) this.showFolders();
+    if (this.hasFolderFilters()) this.showFolders();
     else if (this.hasExtendedFilters()) this.showExtendedFilters();
   }
 

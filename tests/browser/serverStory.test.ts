@@ -51,7 +51,7 @@ test("whoever works online finds folders, records and totals at the server, and 
 
 const hybrid = [
   ...["UseMobileHybridMode", "UseMobileDataService", "UseDataServiceImport", "UseMobileRecents"],
-  ...["UseMobileImageFileSystemCache", "UseMobileFolders"],
+  ...["UseMobileImageFileSystemCache", "UseMobileFolders", "UseMobileSummaries"],
 ];
 
 /** Whether each picture of the list's rows can be seen. */
@@ -98,6 +98,8 @@ test("where the records are at the server, those that the user has opened are th
   await page.reload();
   expect(await openSection(page, "Contact", "Contacts")).toBe(name);
   await page.getByText("Recently viewed").waitFor();
+  await shown(".qv-grid-summary-button").tap();
+  await expect.poll(() => shown(".qv-summaries-panel").innerText()).toMatch(/\b1$/);
   expect(await readPictures(page)).toEqual([true]);
   await shown(".x-external-filter-button").tap();
   await shown(".x-external-container .x-field-lookup").tap();

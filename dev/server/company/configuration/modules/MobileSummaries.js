@@ -4,8 +4,9 @@
 
 Quovane.define("Quovane.configuration.Summaries", {
   extend: "Quovane.core.AbstractSummariesData",
-  /** The conditions of the list, from which the device finds its own records. */
+  /** The conditions of the list and its order, from which the device finds its own records. */
   listFilters: null,
+  listOrder: null,
   getProfileKey() {
     return `Summaries${this.modelName}`;
   },
@@ -59,9 +60,9 @@ Quovane.define("Quovane.configuration.Summaries", {
   /** The device doesn't run the server's queries. */
   async addUp(/** @type {Total[]} */ configs) {
     const columns = configs.map(({ column }) => column ?? "Id");
-    const { modelName, listFilters: filters } = this;
+    const { modelName, listFilters: filters, listOrder: orderByColumns } = this;
     const proxyType = Quovane.ProxyType.Offline;
-    const records = await Quovane.DataUtils.load({ modelName, columns, filters, proxyType });
+    const records = await Quovane.DataUtils.load({ modelName, columns, filters, orderByColumns, proxyType });
     return configs.map(({ column }) => {
       let sum = 0;
       for (const record of records) sum += column ? (record.get(column) ?? 0) : 1;
@@ -75,7 +76,9 @@ Quovane.core.constants.SummariesDataClassName = "Quovane.configuration.Summaries
 if (Quovane.controller?.BaseGridPage) {
   Quovane.override("Quovane.controller.BaseGridPage", {
     getSummariesQueryFilters() {
-      this.getSummariesDataInstance().listFilters = this.getFilters();
+      // Those that were viewed recently are told from others by their order alone.
+      const listOrder = this.getQueryConfig().orderByColumns;
+      Object.assign(this.getSummariesDataInstance(), { listFilters: this.getFilters(), listOrder });
       return this.callBase();
     },
   });

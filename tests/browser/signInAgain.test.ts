@@ -142,6 +142,39 @@ test("a list and a lookup that can't be read beside what was typed say why, and 
   expect(await page.getByLabel("Full name").filter({ visible: true }).inputValue()).toBe("Aad Again");
 }, 180_000);
 
+/** Has the list of deals show their amounts in fields, as a configuration can. */
+const putAmountsIntoRows = (page: Page) =>
+  page.evaluate(`(async () => {
+    await new Promise((success, failure) =>
+      Quovane.StructureLoader.loadModels({ modelNames: ["Deal"], success, failure }),
+    );
+    const generator = new Quovane.CodeGeneration.PageCodeGenerator({ modelName: "Deal", pageType: "Grid", isEditable: true });
+    const grid = '"grid":{"xtype":"qveditlist","editColumns":[{"name":"Amount"}],';
+    (0, eval)(generator.generate().replace('"grid":{', grid));
+    Quovane.ApplicationConfig.getModelConfig("Deal").Grid = "DealGridPage";
+    Quovane.core.PageCache.addItem("DealGridPage", Quovane.LastLoadedPageData);
+  })()`);
+
+test("an amount typed in a list's row stays there when the server is lost, and is saved once the user goes on", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  await putAmountsIntoRows(page);
+  await openSection(page, "Deal", "Deals");
+  const amount = page.locator(".x-list-item input").filter({ visible: true }).first();
+  await phone.control("connection", "none");
+  await amount.fill("1234321");
+  await page.keyboard.press("Tab");
+  await button(page, "OK").tap();
+  await phone.control("connection", "wifi");
+  expect(await amount.inputValue()).toBe("1234321");
+  await page.evaluate("void Quovane.PageNavigator.getLastPageController().loadData()");
+  const countSaved = `Quovane.DataUtils.load({
+    modelName: "Deal",
+    filters: new Quovane.Filter({ property: "Amount", value: 1234321 }),
+  }).then((deals) => deals.length)`;
+  await expect.poll(() => page.evaluate(countSaved)).toBe(1);
+}, 180_000);
+
 test("behind a network's own sign-in page, lookups and searches offer what the device keeps", async () => {
   phone = new Phone({ size: "tablet" });
   const page = await openSignedIn(phone, "hybrid");

@@ -15,17 +15,19 @@ function holdsInput(item: PageHistoryItem): boolean {
   return page?.holdsInput ? page.holdsInput() : hasInput(item.record as BaseModel);
 }
 
-/** The pages that show a record on which something was typed that isn't saved. */
+/** The pages on which something was typed that isn't saved: in a record's fields, or in the rows of a list. */
 function findHolding(items: readonly PageHistoryItem[]): PageHistoryItem[] {
-  const showing = items.filter(({ record }) => record !== undefined);
+  const canHold = (item: PageHistoryItem) => item.record || pageNavigator.getControllerOf(item)?.holdsInput;
+  const showing = items.filter(canHold);
   // A field takes over what was typed when it is left; this has it do so now.
   if (showing.length > 0) document.activeElement?.dispatchEvent(new Event("change", { bubbles: true }));
   return showing.filter(holdsInput);
 }
 
 /** What is on its way to be saved outlives its page, but not the application. */
-function isUnderWay({ record }: PageHistoryItem): boolean {
-  return record !== undefined && isUnsaved(record);
+function isUnderWay(item: PageHistoryItem): boolean {
+  if (item.record) return isUnsaved(item.record);
+  return pageNavigator.getControllerOf(item)?.isSaving?.() === true;
 }
 
 findTypedInput(() => {

@@ -21,6 +21,8 @@ export interface LivePage extends Evented {
   markRecordBeside?(): void;
   /** Whether the user may have changed something that isn't saved. */
   holdsInput?(): boolean;
+  /** Whether the page is saving what no other one knows of. */
+  isSaving?(): boolean;
   /** Saves what can be saved of that; answers whether something is left. */
   saveInput?(): Promise<boolean>;
   dropInput?(): void;

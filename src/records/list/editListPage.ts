@@ -1,8 +1,12 @@
 import type { List } from "#controls/list/list";
+import type { Exception } from "#core/failures/exception";
 import type { BaseModel } from "#data/models/baseModel";
+import { hasInput, noteInput } from "#data/models/userInput";
 import { writeWhereRead } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
+import { Turns } from "#toolkit/turns";
 import { ListPage } from "./listPage";
 import type { Grid } from "./listPageView";
 
@@ -11,6 +15,8 @@ import type { Grid } from "./listPageView";
 export class EditListPage extends ListPage {
   /** What heads the rows, as it was configured or is usual. */
   private ownTitle: string | null = null;
+  /** The records of the changes that are on their way. */
+  private readonly underWay: BaseModel[] = [];
 
   override initializeGrid(grid: Grid): void {
     super.initializeGrid(grid);
@@ -24,12 +30,53 @@ export class EditListPage extends ListPage {
 
   /** The record has the new value already. */
   async onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): Promise<void> {
-    await writeWhereRead(record);
-    record.save({
-      isCancelable: !this.useOptimisticEditing(),
-      queryConfig: QueryConfig.create({ modelName: record.modelName, columns: [columnName] }),
-      failure: this.onViewError,
-      scope: this,
-    });
+    noteInput(record, columnName);
+    await this.saveRow(record, [columnName]);
+  }
+
+  /** Ends when the server has answered, whatever it said. */
+  private async saveRow(record: BaseModel, columns: string[]): Promise<void> {
+    this.underWay.push(record);
+    try {
+      await writeWhereRead(record);
+      const isCancelable = !this.useOptimisticEditing();
+      const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
+      await promised((answers) => record.save({ isCancelable, queryConfig, ...answers }));
+    } catch (error) {
+      if (!isSilence(error)) this.onViewError(error as Exception);
+    } finally {
+      this.underWay.splice(this.underWay.indexOf(record), 1);
+    }
+  }
+
+  // What couldn't be saved
+
+  /** The rows that come anew don't have it: it is sent once more before. */
+  override async beforeLoadData(): Promise<void> {
+    const turn = new Turns(this).begin();
+    await turn.wait(this.saveInput());
+    await turn.wait(super.beforeLoadData());
+  }
+
+  private findUnsaved(): BaseModel[] {
+    const rows = (this.getStore()?.getRange() ?? []) as BaseModel[];
+    return rows.filter((record) => hasInput(record) && !this.underWay.includes(record));
+  }
+
+  holdsInput(): boolean {
+    return this.findUnsaved().length > 0;
+  }
+
+  isSaving(): boolean {
+    return this.underWay.length > 0;
+  }
+
+  async saveInput(): Promise<boolean> {
+    await Promise.all(this.findUnsaved().map((record) => this.saveRow(record, Object.keys(record.modified))));
+    return this.holdsInput();
+  }
+
+  dropInput(): void {
+    for (const record of this.findUnsaved()) record.reject();
   }
 }

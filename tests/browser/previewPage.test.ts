@@ -528,6 +528,15 @@ test.each([
   },
 );
 
+test("the way to what is wrong in an editor ends as the user goes on to another page", async () => {
+  await editInPlace(page, "office@lindqvist.example");
+  await page.locator(".x-in-place-editor").getByRole("textbox").last().fill("");
+  await leave();
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  expect(await page.locator(".x-edit-page").count()).toBe(1);
+});
+
 test("a new detail's record comes out from under the button for actions", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   const view = `${controller}.getView()`;

@@ -82,6 +82,8 @@ export class BaseRecordPageView extends options(BaseModelPageView, {
     const top = this.getElementPosition(element);
     const bottom = top + element.getHeight();
     const [shownTop, height] = [scroller.getPosition().y, scroller.getContainerSize().y];
+    // The user has gone on to another page.
+    if (height === 0) return;
     const end = shownTop + height - (this.actionsButton ? actionsHeight : 0);
     if (top >= shownTop && bottom <= end) return;
     const place = bottom > end ? bottom - height + actionsHeight : top;

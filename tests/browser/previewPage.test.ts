@@ -528,14 +528,26 @@ test.each([
   },
 );
 
-test("the way to what is wrong in an editor ends as the user goes on to another page", async () => {
-  await editInPlace(page, "office@lindqvist.example");
-  await page.locator(".x-in-place-editor").getByRole("textbox").last().fill("");
-  await leave();
-  await page.locator("[data-item-marker=edit]").tap();
-  await settle();
-  expect(await page.locator(".x-edit-page").count()).toBe(1);
-});
+test.each([
+  ["corrected", () => field("Number or address").fill("sales@lindqvist.example"), 2],
+  ["deleted", () => page.getByRole("button", { name: "Delete" }).filter({ visible: true }).first().tap(), 1],
+])(
+  "what the rules have refused in an editor and was %s on the edit page isn't edited here any more",
+  async (_done, mend, count) => {
+    await editInPlace(page, "office@lindqvist.example");
+    await page.locator(".x-in-place-editor").getByRole("textbox").last().fill("");
+    await leave();
+    await page.locator("[data-item-marker=edit]").tap();
+    await settle();
+    await mend();
+    await page.getByRole("button", { name: "Save" }).tap();
+    await settle();
+    const numbers = await page
+      .locator("#Contact_Preview_Communications_ColumnSet .x-draggable-actions:visible")
+      .count();
+    expect([await editors(), numbers]).toEqual([0, count]);
+  },
+);
 
 test("a new detail's record comes out from under the button for actions", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";

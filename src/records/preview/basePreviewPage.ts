@@ -383,6 +383,11 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     else pageNavigator.refreshAllPages(operationConfig, item);
   }
 
+  override refreshDirtyData(operationConfig?: OperationConfig | null): unknown {
+    if (this.isOutdated()) this.inPlaceEditing.abandon();
+    return super.refreshDirtyData(operationConfig);
+  }
+
   // Editing in place
 
   /** The field loses the focus before the page hears of the touch that took it. */

@@ -317,6 +317,16 @@ export class InPlaceEditors extends Base {
     return false;
   }
 
+  /** Whether an editor shows what was refused there, and what the user has corrected, or deleted, on another page since. */
+  isOutdated(this: BasePreviewPage): boolean {
+    const { editComponent, replacedComponent } = this.getInPlaceEditingConfig() ?? {};
+    const dom = replacedComponent && (editComponent as Component).element.dom;
+    if (!dom || !(dom.matches(".x-invalid") || dom.querySelector(".x-invalid"))) return false;
+    const edited = unwrapped(replacedComponent) as DetailItem | ViewField;
+    if ("isEmbeddedDetailItem" in edited) return !hasOwnInput(edited.record as BaseModel);
+    return !((edited as ViewField).getRecord() ?? this.record)?.isUnsent((edited as ViewField).name ?? "");
+  }
+
   /** A new record in which nothing was typed goes with its editor. */
   dropEmptyRecord(this: BasePreviewPage): boolean {
     const { editComponent, replacedComponent } = this.getInPlaceEditingConfig() ?? {};

@@ -479,6 +479,20 @@ test("whoever goes on to another page while the record is erased stays there", a
   expect(await page.locator(".x-edit-page").count()).toBe(1);
 });
 
+test("whoever deletes a record in the list while it is edited isn't led back to its page", async () => {
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  await run(`Quovane.GalleryProxy.prototype.destroy = (operation, callback, scope) => {
+    operation.setSuccessful();
+    callback.call(scope, operation);
+  }; 0`);
+  await run(`Quovane.create("Quovane.ActionDelete", { name: "Delete" }).execute(
+    Quovane.PageNavigator.getLastPageController().record, { pageType: "Grid" })`);
+  await page.getByRole("button", { name: "Yes" }).tap();
+  await settle();
+  expect(await page.locator(".x-record-page:visible").count()).toBe(0);
+});
+
 test("a new detail's record that is given up leaves nothing, and what is typed as the page is left is saved", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   const lines = () => page.locator("#Contact_Preview_Communications_ColumnSet .x-draggable-actions").count();

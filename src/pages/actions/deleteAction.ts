@@ -78,8 +78,10 @@ export class ActionDelete extends options(ActionBase, {
       },
       success: () => finish(),
       failure: (exception) => {
-        if (isEnded) readListsAnew();
-        else end(false);
+        if (isEnded) {
+          markGone(record.getPrimaryColumnValue(), false);
+          readListsAnew();
+        } else end(false);
         messageBox.showException(explained(exception));
       },
       cancelled: () => {
@@ -97,6 +99,7 @@ function leave(
   operation?: DataOperation,
 ): void {
   const operationConfig = getOperationConfigByOperation(operation);
+  markGone(recordId, true);
   if (page && !pageNavigator.isPresent(page)) {
     pageNavigator.refreshAllPages(operationConfig);
     return;
@@ -110,6 +113,12 @@ function leave(
   }
   if (pageType === PageTypes.Grid) pageNavigator.refreshLastPage(operationConfig);
   pageNavigator.refreshListBeside(page);
+}
+
+/** The way back leads past the pages on which the record was read. */
+function markGone(recordId: unknown, isRecordGone: boolean): void {
+  for (const item of pageNavigator.getAllHistoryItems())
+    if (item.recordId === recordId) item.isRecordGone = isRecordGone;
 }
 
 /** They have dropped a record that is still there. */

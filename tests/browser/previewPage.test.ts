@@ -563,6 +563,17 @@ test.each([
   },
 );
 
+test("whoever leaves a value as it was goes on, though a later rule refuses it", async () => {
+  await run(`Quovane.sdk.Model.addBusinessRule("ContactCommunication", { name: "Digits", regExp: /^[0-9]+$/,
+    ruleType: Quovane.RuleTypes.RegExp, triggeredByColumns: ["Number"] }) ?? 0`);
+  await edit("office@lindqvist.example");
+  await leave();
+  expect(await editors()).toBe(0);
+  await field("Job title").fill("Pilot");
+  await leave();
+  expect(await writes()).toEqual([["update", "JobTitle"]]);
+});
+
 test("a new detail's record comes out from under the button for actions", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   const view = `${controller}.getView()`;

@@ -28,6 +28,12 @@ import type { Editing } from "./inPlaceEditing";
 
 const replacedCls = "x-replaced-in-place";
 
+/** The record of a detail for which an editor stands, and where it belongs. */
+function findEditedDetail({ editComponent, replacedComponent }: Partial<Editing>) {
+  const item = editComponent && "isEmbeddedDetailItem" in editComponent ? (editComponent as DetailItem) : null;
+  return { record: item?.record, store: (replacedComponent?.parent as EmbeddedDetail | undefined)?.store };
+}
+
 /** What a preview page lets the user edit: its own fields, and links and records of details, for which editors stand in. */
 export class InPlaceEditors extends Base {
   // The one that is under way
@@ -48,8 +54,12 @@ export class InPlaceEditors extends Base {
     this.inPlaceEditing.complete(isRejected);
   }
 
+  /** Where nothing was typed, there is nothing to check: what was there before may break a rule that came later. */
   doStopInPlaceEditingComponent(this: BasePreviewPage): void {
-    this.inPlaceEditing.end();
+    const { record, store } = findEditedDetail(this.getInPlaceEditingConfig() ?? {});
+    const isLeftAsItWas = record && !record.phantom && !hasOwnInput(record) && store?.getById(record.getId());
+    if (isLeftAsItWas) this.completeInPlaceEditingComponent();
+    else this.inPlaceEditing.end();
   }
 
   updateInPlaceEditingConfig(this: BasePreviewPage, changes?: Partial<Editing> | null): Editing | null {
@@ -329,12 +339,9 @@ export class InPlaceEditors extends Base {
 
   /** A new record in which nothing was typed goes with its editor. */
   dropEmptyRecord(this: BasePreviewPage): boolean {
-    const { editComponent, replacedComponent } = this.getInPlaceEditingConfig() ?? {};
-    const item = editComponent && "isEmbeddedDetailItem" in editComponent ? (editComponent as DetailItem) : null;
-    const record = item?.record;
+    const { record, store } = findEditedDetail(this.getInPlaceEditingConfig() ?? {});
     if (!record?.phantom || hasOwnInput(record)) return false;
-    const detail = replacedComponent?.parent as EmbeddedDetail | undefined;
-    detail?.store?.remove(record);
+    store?.remove(record);
     this.completeInPlaceEditingComponent();
     return true;
   }

@@ -433,6 +433,16 @@ test("nor is what was refused of a detail's record: neither its value nor that i
   }
 });
 
+test("a detail's record that the server won't delete is there again, and holds nothing up", async () => {
+  await run("Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: 'No right' })); 0");
+  await edit("office@lindqvist.example");
+  await page.locator(".x-in-place-editor").getByRole("button", { name: "Delete" }).tap();
+  await page.getByRole("button", { name: "OK" }).tap();
+  await settle();
+  expect(await page.getByText("office@lindqvist.example").isVisible()).toBe(true);
+  expect(await run("Quovane.PageNavigator.getLastPageController().record.isDirtyWithAssociations()")).toBe(false);
+});
+
 test.each([
   ["Pilot", "what was corrected"],
   ["Captain", "what is typed later"],

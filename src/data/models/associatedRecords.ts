@@ -32,6 +32,18 @@ export function removedDetailsOf<R extends RecordModel>(record: R): R[] {
   return stores.flatMap((store) => store.getRemovedRecords() as R[]);
 }
 
+/** Brings them back; answers whether there were any. */
+export function restoreDetailsOf(record: RecordModel): boolean {
+  const removed = removedDetailsOf(record);
+  for (const association of removed.length > 0 ? record.associations.getRange() : []) {
+    const store = record.getAssociationStore(association.getName());
+    const rows = [...store.getRemovedRecords()];
+    store.clearRemovedRecords(rows);
+    store.add(rows);
+  }
+  return removed.length > 0;
+}
+
 /** All detail records that a record holds, association by association. */
 export function detailsOf<R extends RecordModel>(record: R): R[] {
   const details: R[] = [];

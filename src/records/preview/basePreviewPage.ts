@@ -26,7 +26,8 @@ import {
   type ViewMode,
   ViewModes,
 } from "#core/vocabulary/pages";
-import { detailsOf } from "#data/models/associatedRecords";
+import { serverReach } from "#data/application/serverReach";
+import { detailsOf, restoreDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import type { DataOperation } from "#data/proxies/dataOperation";
@@ -49,6 +50,7 @@ import type { PageSettings } from "#pages/pageSettings";
 import { downloadRecordFile } from "#remote/files/recordFile";
 import type { Button } from "#screen/button";
 import { Component } from "#screen/component";
+import { whenNotTyping } from "#screen/focus";
 import { domEventName, type Gesture } from "#screen/gestures";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
@@ -283,6 +285,16 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   override onDataSavedSuccessfully(pageConfig?: PageSettings): void {
     this.showFilledIn();
     super.onDataSavedSuccessfully(pageConfig);
+  }
+
+  /** What the server won't delete is there still, and would hold up all further saves. */
+  override onDataSavingFailed(exception?: Exception | null): void {
+    const { record } = this.getCurrentSaving();
+    const isRefused = exception && !record.isWritten() && !serverReach.isMissedBy(exception);
+    if (isRefused && restoreDetailsOf(record) && record === this.record) {
+      whenNotTyping(this.getView()?.element.dom as HTMLElement, () => this.showRecordAgain());
+    }
+    super.onDataSavingFailed(exception);
   }
 
   /** Shows what the model's handlers have set while the record was saved, but for the field in which the user is typing. */

@@ -359,6 +359,27 @@ describe("on a phone", () => {
       expect(await run("Quovane.PageNavigator.getAllHistoryItems().length")).toBe(2);
     });
 
+    test("brings it back over the record that the user has begun by then, which is there afterwards", async () => {
+      await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+      await hold();
+      for (const name of ["Ole Brun", "Kari Brun"]) {
+        await press("New contact");
+        await type("Full name", name);
+        if (name === "Kari Brun") break;
+        await type("Business phone", "+47 1");
+        await press("Save");
+        await run("Quovane.Router.back() ?? 0");
+        await settle();
+      }
+      await answer("No rights");
+      await press("OK");
+      await type("Full name", "Ole Braun");
+      await press("Save");
+      await answer();
+      await settle();
+      expect([await title(), await field("Full name").inputValue()]).toEqual(["New contact", "Kari Brun"]);
+    });
+
     test("shows a new record at once, and later as it was saved", async () => {
       await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
       await press("New contact");

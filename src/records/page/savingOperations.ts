@@ -71,14 +71,17 @@ function openAgain({ record, pageConfig }: Saving): void {
   if (isShown || !record.isDirtyWithAssociations()) return;
   if (!applicationConfig.getModelConfig(record.modelName).Edit) return;
   const { defaultRecordData, onDataSaved, openPreviewPageOnSave } = pageConfig ?? {};
+  const last = items.at(-1);
+  // In place of the page that shows the new record already.
+  const isStartRecord = last !== undefined && pagesOfMissing(record).includes(last);
   openEditPage(record.modelName, {
     unsavedRecord: record,
     recordId: record.phantom ? null : record.getId(),
-    // In place of the page that shows the new record already.
-    isStartRecord: pagesOfMissing(record).includes(items.at(-1) as PageHistoryItem),
+    isStartRecord,
     defaultRecordData,
     onDataSaved,
-    openPreviewPageOnSave,
+    // Whoever is at another record by now goes back to that.
+    openPreviewPageOnSave: last?.record && !isStartRecord ? false : openPreviewPageOnSave,
   });
 }
 

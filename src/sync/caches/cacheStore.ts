@@ -1,6 +1,7 @@
 import { ColumnTypes, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import { recentsDataManager } from "#database/local/recentsDataManager";
 import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { sqlValues } from "#database/sql/literals";
@@ -66,7 +67,9 @@ class ModelCacheStore extends Base {
   ): Promise<void> {
     const model = classOf(modelName);
     const key = encodeName(model.PrimaryColumnName ?? "Id");
-    const needed = await neededRecordsSql(modelName, moment);
+    // What the user has opened is kept for its own page, too: it may only belong to another record by now.
+    const opened = recentsDataManager.getItemsSql(modelName);
+    const needed = `${await neededRecordsSql(modelName, moment)} UNION ALL ${opened}`;
     const erasingSql = (record: BaseModel) => {
       const isDetail = Filter.create({ property: parentColumnName, value: record.getId() });
       const filter = filters ? Filter.group([isDetail, filters as FilterConfig]) : isDetail;

@@ -211,6 +211,19 @@ test("what others have deleted of a record since it was kept before doesn't come
   expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept: true, numbers: ["+44 2"] });
 });
 
+test("what the user has opened stays when the record to which it belonged comes to the device without it", async () => {
+  for (const [model, number] of [
+    ["Activity", 203],
+    ["ContactCommunication", 401],
+  ] as const) {
+    await client.call(open, model, id(number));
+    phone.database(`UPDATE [${model}] SET [ContactId] = '${id(2)}'`);
+    client.controls.row({ model, id: id(number), values: { Contact: id(3) } });
+  }
+  await client.call(open, "Contact", id(2));
+  expect(rows("SELECT [Id] FROM [Activity] UNION SELECT [Id] FROM [ContactCommunication]")).toHaveLength(2);
+});
+
 async function readKept(Quovane: any, id: string): Promise<void> {
   const queryConfig = Quovane.ApplicationConfig.getRecordQueryConfig("Contact", true);
   Quovane.visited = await new Promise((success, failure) =>

@@ -11,6 +11,7 @@ import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
 import type { StatementResult } from "#database/executor";
+import { recentsDataManager } from "#database/local/recentsDataManager";
 import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { encodeName } from "#database/sql/names";
@@ -358,6 +359,7 @@ export class BaseModelCacheImporter extends options(Base, {
         return { ...config, knownIds: knownIds ?? [] };
       }),
     );
+    const wanted = await Promise.all(known.map((config) => this.withOpened(config)));
     const data = await promised<KeyedCollection<Store>>((answers) =>
       ModelCollection.load({
         proxy: dataUtils.getOnlineProxy(),
@@ -365,7 +367,7 @@ export class BaseModelCacheImporter extends options(Base, {
         queryConfigs: known.map(({ modelName }) =>
           QueryConfig.create({ modelName, columns: [primaryColumnOf(modelName)] }),
         ),
-        filters: known.map(({ filters }) => filters),
+        filters: wanted,
         cancellationId: cancellationId ?? null,
         ...answers,
       }),
@@ -373,6 +375,17 @@ export class BaseModelCacheImporter extends options(Base, {
     return promised<string[]>(({ success: callback, cancelled }) =>
       this.removeDifferentData({ data, modelConfigs: known, moment, cancellationId, callback, cancelled }),
     );
+  }
+
+  /** What belongs to another record by now isn't gone: if the user has opened it, it is kept for its own page, too. */
+  private async withOpened({ modelName, filters, knownIds }: KeptModel): Promise<Filter | null | undefined> {
+    if (!filters || modelName === this.modelName || !knownIds?.length) return filters;
+    const opened = await promised<unknown[]>(({ success: callback, cancelled }) =>
+      recentsDataManager.getItems({ modelName, callback, cancelled }),
+    );
+    const ids = opened.filter((id) => knownIds.includes(String(id)));
+    if (ids.length === 0) return filters;
+    return Filter.group([filters, isOneOf(primaryColumnOf(modelName), ids)], FilterLogicalOperations.Or);
   }
 
   /** What pages show of the model, rules read and the configuration imports. */

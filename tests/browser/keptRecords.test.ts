@@ -37,8 +37,18 @@ test("what is added to a new record while the server hasn't got that yet is show
   await save(page);
   await page.evaluate("Quovane.Router.back()");
   await arrive(page);
-  await shown(page, ".x-base-page .x-list-title").getByText("Sell pallets").waitFor();
+  const deal = shown(page, ".x-base-page .x-list-title").getByText("Sell pallets");
+  await deal.waitFor();
+  // Once the server has got the contact, it is asked for the deals, which it may get later.
+  await control(page, "rule", { match: { method: "POST", body: "Sell pallets" }, do: { hold: "deal" } });
   await control(page, "release", { name: "contact" });
+  await control(page, "held", { name: "deal" });
+  await page.evaluate("Quovane.Router.back()");
+  await arrive(page);
+  await page.getByText("Deals", { exact: true }).filter({ visible: true }).tap();
+  await page.getByText("No records").filter({ visible: true }).waitFor();
+  await control(page, "release", { name: "deal" });
+  await deal.waitFor();
   const readOwner = () =>
     page.evaluate(async () => {
       const { DataUtils, Filter } = (globalThis as unknown as { Quovane: any }).Quovane;

@@ -162,7 +162,7 @@ export class ListLoading extends Base {
     this.shownConditions = conditions.get(operation) ?? "";
     const manager = this.getUseCache() ? null : this.getDataCacheManager();
     this.isWholeShown = manager !== null && !this.isDetail() && !this.hasFilters();
-    if (manager && operation.keepsPlace) this.readOnceSent();
+    if (manager && (operation.page ?? 1) === 1) this.readOnceSent();
     this.fire("dataloaded", this);
     if (records.length === operation.limit && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
     this.showReadEnd();

@@ -194,13 +194,17 @@ test("a record that went while no page was open isn't taken for kept", async () 
 });
 
 test("what others have deleted of a record since it was kept before doesn't come back with it", async () => {
+  const isAskedWhatHasGone = () =>
+    client.controls.log().some(({ address, body }) => address.includes("BatchQuery") && body.includes(`"Activity"`));
   await client.call(open, "Contact", id(2));
+  expect(isAskedWhatHasGone()).toBe(false);
   phone.database("DELETE FROM [SysMobileRecents]");
   client.controls.row({ model: "ContactCommunication", id: id(401), values: null });
   client.controls.row({ model: "Activity", id: id(203), values: null });
   for (const isKept of [false, true]) {
     expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept, numbers: [] });
   }
+  expect(isAskedWhatHasGone()).toBe(true);
   expect(await activities(id(2))).toEqual([]);
   // What has come meanwhile stays, though the page has read the record before.
   phone.database("UPDATE [SysMobileRecents] SET [IsValid] = 0");

@@ -1,4 +1,5 @@
 import type { Filter } from "#data/filters/filter";
+import type { BaseModel } from "#data/models/baseModel";
 import { recentsDataManager } from "#database/local/recentsDataManager";
 import { promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
@@ -60,6 +61,21 @@ export class RecentDataCacheImporter extends BaseModelCacheImporter {
     if (lost.length === 0) return result;
     await this.onMainModelRecordsDeleted(lost);
     return this.getImportResult(result, null, [...(result?.deleted ?? []), ...lost]);
+  }
+
+  /** All that belongs to a single record has just come: only if the device has more is the server asked what has gone. */
+  override async onAssociatedModelRecordsImported(config: ImportedConfig): Promise<ImportResult | undefined> {
+    const { importConfig, importResult, cancellationId } = config;
+    const { modelNames = [], specifiedFilters = {} } = importConfig;
+    // The phone's own import tells only the identifiers.
+    const imported = (importResult?.modified ?? {}) as Record<string, (BaseModel | string)[] | undefined>;
+    const hasMore = async (modelName: string) => {
+      const ids = new Set(imported[modelName]?.map((row) => (typeof row === "string" ? row : String(row.getId()))));
+      const present = await this.readLocalIds(modelName, specifiedFilters[modelName], cancellationId);
+      return present?.some((id) => !ids.has(id)) ?? false;
+    };
+    const isWhole = this.recordId && !(await Promise.all(modelNames.map(hasMore))).includes(true);
+    return isWhole ? importResult : super.onAssociatedModelRecordsImported(config);
   }
 
   /** The rows that came with an earlier copy of a record may be gone by now. */

@@ -95,6 +95,12 @@ export class BaseModelPage extends options(BasePage, {
     return this.getDetailConfig()?.parentRecord;
   }
 
+  /** The identifier of the record to which those of a detail refer: the parent, or one that the parent refers to as well. */
+  getOwnerId(): unknown {
+    const { parentRecord, masterColumnName } = this.getDetailConfig() ?? {};
+    return parentRecord?.getLookupPrimaryColumnValue(masterColumnName || parentRecord.getIdProperty());
+  }
+
   override initializeView(view: BasePageView): void {
     super.initializeView(view);
     view.on("error", "onViewError", this);

@@ -383,13 +383,18 @@ describe("rows", () => {
     [undefined, true],
     ["Id", true],
     ["Firm", false],
-  ])("a new one of a detail refers to the record, whose master column is %s", (masterColumnName, isRecord) => {
+  ])("of a detail refer to the record, or to that in its master column: %s", async (masterColumnName, isRecord) => {
     Object.assign(applicationConfig.getModelConfig("Visit"), { Edit: "VisitEdit" });
     const parentRecord = visit("9", { Firm: createByName<BaseModel>("Firm", { Id: "f", Title: "A firm" }) });
     const detailConfig = { parentRecord, parentColumnName: "Parent", masterColumnName };
-    open({ pagePosition: 1, detailConfig }).onDefaultDataLoaded({ Name: "New" });
+    const page = open({ pagePosition: 1, detailConfig });
+    page.onDefaultDataLoaded({ Name: "New" });
     const Parent = isRecord ? parentRecord : parentRecord.get("Firm");
     expect(opened[0]?.defaultRecordData).toEqual({ Name: "New", Parent });
+    // The device has all of them only if the server doesn't know that one yet.
+    vi.spyOn(page, "getDataCacheManager").mockReturnValue({} as never);
+    void page.decideOverCache();
+    expect(conditions((await ask()).operation.filters)).toContainEqual(["RecordId", isRecord ? "9" : "f"]);
   });
 
   test("follow what other pages save and delete, where they show it", () => {

@@ -242,7 +242,7 @@ export class ListLoading extends Base {
     const { isOnDevice, mayLack } = await findListSource({
       manager: this.getDataCacheManager(),
       isDetail: this.isDetail(),
-      ownerId: this.getParentRecord()?.getId(),
+      ownerId: this.getOwnerId(),
       hasFailed,
       getFilters: () => this.getFilters() ?? this.getQueryFilters(),
     });

@@ -378,8 +378,8 @@ export class BaseRecordPage
     const record = { modelName: this.getModelName(), recordId: this.getRecordId(), isDetail: this.isDetail() };
     const turn = new Turns(this).begin();
     const manager = this.getDataCacheManager();
-    const owner = manager && this.getParentRecord();
-    this.isOwnerUnknown = Boolean(owner) && (await turn.wait(isUnknownToServer(owner?.getId())));
+    const ownerId = manager && this.getOwnerId();
+    this.isOwnerUnknown = Boolean(ownerId) && (await turn.wait(isUnknownToServer(ownerId)));
     this.setUseCache(await turn.wait(isRecordOnDevice(record, manager)));
   }
 

@@ -1,10 +1,10 @@
-import { ColumnTypes, SystemColumnName } from "#core/vocabulary/enums";
+import { FilterFunctions, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import { dataUtils } from "#data/utilities/dataUtils";
 import { recentsDataManager } from "#database/local/recentsDataManager";
 import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
-import { sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { type AssociationConfig, applicationConfig } from "#structure/applicationConfig";
@@ -66,18 +66,23 @@ class ModelCacheStore extends Base {
     moment: number | undefined,
   ): Promise<void> {
     const model = classOf(modelName);
-    const key = encodeName(model.PrimaryColumnName ?? "Id");
-    // What the user has opened is kept for its own page, too: it may only belong to another record by now.
-    const opened = recentsDataManager.getItemsSql(modelName);
-    const needed = `${await neededRecordsSql(modelName, moment)} UNION ALL ${opened}`;
-    const erasingSql = (record: BaseModel) => {
+    const property = model.PrimaryColumnName ?? "Id";
+    const findOthers = async (record: BaseModel) => {
+      const details = record.getAssociatedData()[name];
+      if (!details) return [];
       const isDetail = Filter.create({ property: parentColumnName, value: record.getId() });
       const filter = filters ? Filter.group([isDetail, filters as FilterConfig]) : isDetail;
-      const details = record.getAssociationStore(name).getRange();
-      const ids = details.map((row) => sqlValues.convert(row.getId(), ColumnTypes.guid)).join(", ");
-      return `${DeleteBuilder.build({ model, filter })} AND ${key} NOT IN (${ids}) AND ${key} NOT IN (${needed})`;
+      const query = { modelName, columns: [property], filters: filter, proxyType: ProxyType.Offline };
+      const present = await dataUtils.load({ ...query, isCancelable: false });
+      const answered = new Set(details.map((row) => row[property]));
+      return present.map((row) => row.getId()).filter((id) => !answered.has(id));
     };
-    await runSqls(records.filter((record) => name in record.getAssociatedData()).map(erasingSql));
+    const funcArgs = (await Promise.all(records.map(findOthers))).flat();
+    if (funcArgs.length === 0) return;
+    const filter = Filter.create({ property, funcType: FilterFunctions.In, funcArgs });
+    // What the user has opened is kept for its own page, too: it may only belong to another record by now.
+    const needed = `${await neededRecordsSql(modelName, moment)} UNION ALL ${recentsDataManager.getItemsSql(modelName)}`;
+    await runSqls([`${DeleteBuilder.build({ model, filter })} AND ${encodeName(property)} NOT IN (${needed})`]);
   }
 }
 

@@ -228,6 +228,14 @@ test("what the user has opened stays when the record to which it belonged comes 
   expect(rows("SELECT [Id] FROM [Activity] UNION SELECT [Id] FROM [ContactCommunication]")).toHaveLength(2);
 });
 
+test("a record is kept, too, where a detail of its page is chosen by what its rows refer to", async () => {
+  await client.call(({ sdk, Filter }: any) => {
+    const filters = new Filter({ property: "Contact.Name", value: "Ben Smith" });
+    sdk.RecordPage.getColumnSets("Contact").get("Numbers").filters = filters;
+  });
+  for (const isKept of [false, true]) expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept });
+});
+
 async function readKept(Quovane: any, id: string): Promise<void> {
   const queryConfig = Quovane.ApplicationConfig.getRecordQueryConfig("Contact", true);
   Quovane.visited = await new Promise((success, failure) =>

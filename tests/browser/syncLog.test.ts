@@ -1,5 +1,5 @@
 import { strFromU8, unzipSync } from "fflate";
-import type { Page } from "playwright-core";
+import type { Frame, Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { Phone } from "./phone";
@@ -12,7 +12,7 @@ let phone: Phone;
 afterEach(() => phone.close());
 
 /** Changes the first record of a model as a page does; answers its name. */
-const change = (page: Page, modelName: string, column: string, value: string): Promise<string> =>
+const change = (page: Page | Frame, modelName: string, column: string, value: string): Promise<string> =>
   page.evaluate(
     async ([modelName, column, value]) => {
       const { Quovane } = globalThis as Script;
@@ -190,6 +190,32 @@ test("whoever works with kept records hears once of what the server refuses, and
   await page.evaluate("Quovane.SyncManager.runExport({})");
   await expect.poll(() => rows.allInnerTexts()).toEqual([nobody]);
   await expect.poll(() => notices.count()).toBe(0);
+  expect(phone.errors).toEqual([]);
+}, 180_000);
+
+test("what is refused of runs in the background has one notice, whoever began them, until it is mended", async () => {
+  phone = new Phone();
+  const first = await openSignedIn(phone, "offline");
+  await control(first, "setting", { code: "RunMobileSyncInService", value: true });
+  const answer = { status: 400, headers: { "content-type": "application/json" }, body: { error: { code: 4 } } };
+  await control(first, "rule", { match: { body: "Head of nothing", times: "always" }, do: answer });
+  await first.close();
+  const page = (await phone.open("")).frame("application") as Frame;
+  await page.locator('[data-item-marker="Contact"]').waitFor();
+  const notices = page.locator(".x-notification-item-message");
+  const synchronize = () =>
+    page.evaluate(`new Promise((finish) => {
+      Quovane.SyncUtils.synchronizeByPlatform({ useCachedSettings: false, syncSteps: [1], finish: () => finish() });
+    })`);
+  await change(page, "Contact", "JobTitle", "Head of nothing");
+  await phone.control("task", { syncSteps: [1] });
+  await phone.control("event", "resume");
+  await notices.waitFor();
+  await synchronize();
+  expect(await notices.allInnerTexts()).toEqual(["Synchronization error"]);
+  await change(page, "Contact", "JobTitle", "Head of everything");
+  await synchronize();
+  await expect.poll(() => notices.allInnerTexts()).toEqual(["Synchronization complete"]);
   expect(phone.errors).toEqual([]);
 }, 180_000);
 

@@ -1,4 +1,3 @@
-import { notification } from "#controls/notifications/notification";
 import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -9,10 +8,9 @@ import { type SyncRecord, syncService } from "#device/facades/syncService";
 import { pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
-import type { Component } from "#screen/component";
 import { lookupCache } from "#structure/loading/lookupCache";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
-import { showNotification } from "#sync/entry/outcomes";
+import { areConflictsShown, showNotification, withdrawConflicts } from "#sync/entry/outcomes";
 import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
 import { takeNews } from "#sync/errorLog/news";
 import type { SyncQueueItem } from "#sync/queue/queueItem";
@@ -39,6 +37,7 @@ export async function readAllAnew(): Promise<void> {
 
 /** For a user who comes back: the phone may have synchronized by itself meanwhile, or is still at it. */
 export async function catchUp(): Promise<void> {
+  void tellOfRefusals();
   try {
     const { isStarted, isCancelable } = await promised<SyncRecord>((answers) => syncService.getSyncData(answers));
     if (isStarted && !isCancelable) return syncServiceProgress.observe();
@@ -51,20 +50,20 @@ export async function catchUp(): Promise<void> {
   await readAllAnew();
 }
 
-/** Leads to all that was refused, as long as it can be seen. */
-let notice: Component | null = null;
+/** A full run within this page tells of its end in its own way. */
+export function onExportEnd(_queue: unknown, { runType }: SyncQueueItem): void {
+  if (runType === SyncRunType.Export) void tellOfRefusals();
+}
 
 /**
- * Tells of what the server refused of an export that began by itself: who made the changes has gone on long ago. A full run
- * tells of its end in its own way.
+ * Tells of what the server refused of changes that were sent without the user: who made them has gone on long ago. What the user
+ * has heard in another way is no news.
  */
-export async function tellOfRefusals(_queue: unknown, { runType }: SyncQueueItem): Promise<void> {
-  if (runType !== SyncRunType.Export) return;
+export async function tellOfRefusals(): Promise<void> {
   const { count, undone } = await takeNews();
   if (undone > 0) readPagesAnew();
-  if (count === 0 || notice?.isDestroyed === false) return;
-  showNotification(SyncException.create({ type: SyncExceptionTypes.ExportConflict }));
-  notice = notification.latest;
+  if (count > 0) showNotification(SyncException.create({ type: SyncExceptionTypes.ExportConflict }));
+  else if (areConflictsShown() && !(await ErrorLogManager.hasLogs())) withdrawConflicts();
 }
 
 function readPagesAnew(): void {

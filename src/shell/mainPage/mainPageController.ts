@@ -42,7 +42,7 @@ import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
-import { catchUp, readAllAnew, tellOfRefusals } from "./afterSynchronization";
+import { catchUp, onExportEnd, readAllAnew, tellOfRefusals } from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
@@ -80,7 +80,9 @@ export class MainPageController
     // What waits for the end of the sign-in is opened after that.
     application.on("signinleft", this.onSignInLeft, this, { order: "before" });
     syncServiceProgress.on("recordschanged", readAllAnew, this);
-    syncManager.on("syncfailed", tellOfRefusals, this);
+    // Whoever asked for a run hears of its end first.
+    for (const event of ["finish", "failure"]) syncServiceProgress.on(event, tellOfRefusals, this, { order: "after" });
+    for (const event of ["syncfinish", "syncfailed"]) syncManager.on(event, onExportEnd, this);
     this.own(router.takeBack(() => this.onBack()));
   }
 
@@ -136,6 +138,7 @@ export class MainPageController
       key: conflictsKey,
       success: (row) => {
         if (row?.get("Value")) this.showSyncConflicts();
+        else void tellOfRefusals();
       },
       failure: () => {},
     });

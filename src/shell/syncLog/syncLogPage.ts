@@ -34,6 +34,7 @@ import { isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import type { RecordModel } from "#toolkit/records/record";
+import { tellOfRefusals } from "../mainPage/afterSynchronization";
 import { BugReportSender } from "../reports/bugReportSender";
 import type { SyncLogPageView } from "./syncLogPageView";
 
@@ -164,6 +165,7 @@ export class SyncLogPage extends references(BasePage, { view: reference<SyncLogP
       ErrorLogManager.clearConflictedRecords();
       // Others than this one may show the record, too.
       pageNavigator.refreshAllPages();
+      void tellOfRefusals();
       // Until its files are here, they are read at the server: nobody need wait.
       if (action !== LogActions.Create) void fetchRestoredFiles(modelName, recordId);
     } catch (error) {

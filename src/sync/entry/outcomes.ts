@@ -14,7 +14,7 @@ import { LogDestination } from "#core/vocabulary/enums";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { loginManager } from "#remote/signIn/loginManager";
 import { replaceable } from "#toolkit/classes/replaceable";
-import { notificationService } from "../services/notification";
+import { type Notice, notificationService } from "../services/notification";
 import { callFinish, callRedirect, latest, type SyncRequest } from "./request";
 
 export const syncLogPage = {
@@ -25,6 +25,12 @@ export const syncLogPage = {
 /** Whether a run has done everything but what the user reads in the log. */
 export const isConflict = (exception: unknown) =>
   exception instanceof SyncException && exception.type === SyncExceptionTypes.ExportConflict;
+
+/** Leads to all that was refused, as long as it can be seen. */
+let conflictNotice: Notice | null = null;
+export const areConflictsShown = () => conflictNotice?.isDestroyed === false;
+/** Nothing is refused any more. */
+export const withdrawConflicts = () => conflictNotice?.destroy();
 
 export const {
   onSynchronizationSucceeded,
@@ -75,7 +81,9 @@ export const {
       const callback = () => application.handleAuthenticationFailure({ showMessage: true });
       notificationService().show({ message: loginManager.getAuthFailedMessage(), callback });
     } else if (isConflict(exception)) {
+      if (areConflictsShown()) return;
       notificationService().show({ message, callback: () => openPage({ ...syncLogPage }) });
+      conflictNotice = notificationService().latest;
     } else notificationService().show({ message, callback: () => messageBoxService().showException(exception) });
   },
 

@@ -10,8 +10,16 @@ export interface NotificationRequest {
   scope?: unknown;
 }
 
+/** What is shown, until the user taps or closes it, or nobody need hear of it any more. */
+export interface Notice {
+  readonly isDestroyed: boolean;
+  destroy(): void;
+}
+
 export interface NotificationService {
   show(request: string | NotificationRequest): void;
+  /** What was shown last. */
+  readonly latest: Notice | null;
 }
 
 declare module "#toolkit/classes/service" {
@@ -20,4 +28,4 @@ declare module "#toolkit/classes/service" {
   }
 }
 
-export const notificationService = service("Quovane.Notification", { show: () => {} });
+export const notificationService = service("Quovane.Notification", { show: () => {}, latest: null });

@@ -216,7 +216,23 @@ test("what is refused of runs in the background has one notice, whoever began th
   await change(page, "Contact", "JobTitle", "Head of everything");
   await synchronize();
   await expect.poll(() => notices.allInnerTexts()).toEqual(["Synchronization complete"]);
-  expect(phone.errors).toEqual([]);
+
+  // It waits for what this page is sending.
+  await notices.tap();
+  await control(page, "rule", { match: { body: "Head of slowness" }, do: { hold: "export" } });
+  await change(page, "Contact", "JobTitle", "Head of slowness");
+  await page.evaluate("Quovane.SyncManager.runExport({})");
+  await control(page, "held", { name: "export" });
+  const runs = async () => (await phone.control<object[]>("calls", "QVSyncService", "run")).length;
+  const before = await runs();
+  await page.locator('[data-item-marker="Settings"]').tap();
+  for (const _tap of "123") {
+    await button(page, "Synchronization").tap();
+    await expect.poll(() => notices.allInnerTexts()).toEqual(["Synchronizing with Pellium"]);
+  }
+  await control(page, "release", { name: "export" });
+  await expect.poll(() => notices.allInnerTexts(), patience).toEqual(["Synchronization complete"]);
+  expect([(await runs()) - before, phone.errors]).toEqual([1, []]);
 }, 180_000);
 
 test("support gets usage statistics and logs as files, with what it has to know of the device", async () => {

@@ -1,9 +1,9 @@
-import type { Page } from "playwright-core";
+import type { Frame, Page } from "playwright-core";
 import { expect } from "vitest";
 
 // What users do again and again.
 
-export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+export const button = (page: Page | Frame, name: string) => page.getByRole("button", { name, exact: true });
 
 export async function signIn(page: Page, login: string, password: string): Promise<void> {
   const name = page.getByLabel("Username");
@@ -15,7 +15,7 @@ export async function signIn(page: Page, login: string, password: string): Promi
 }
 
 /** Uses a control of the business server. */
-export const control = (page: Page, name: string, body: object) =>
+export const control = (page: Page | Frame, name: string, body: object) =>
   page.evaluate(([name, body]) => fetch(`server/__dev/${name}`, { method: "POST", body }), [
     name,
     JSON.stringify(body),

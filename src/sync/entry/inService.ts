@@ -7,7 +7,9 @@ import { loginManager } from "#remote/signIn/loginManager";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { syncServiceProgress } from "../background/syncServiceProgress";
 import { takeNews } from "../errorLog/news";
+import type { QueuedConfig } from "../queue/queueItem";
 import { syncManager } from "../queue/syncManager";
+import { notificationService } from "../services/notification";
 import {
   isAuthException,
   isConflict,
@@ -42,19 +44,33 @@ export const {
     const shouldResolveException = typeof given === "boolean" ? given : true;
     const { syncSteps, syncOptions, isCancelable, ignoreNotifications } = request;
     keepLatest(request);
-    syncManager.runInService({
-      ...{ syncSteps, syncOptions, isCancelable },
+    const notificationCaption = text("Sys.Synchronization.Notification.Label");
+    // What this page is sending comes first, and may take long: the user sees that the wish was heard.
+    const isToWait = !ignoreNotifications && syncManager.hasActiveSyncOperations();
+    if (isToWait) notificationService().show(notificationCaption);
+    const notice = isToWait ? notificationService().latest : null;
+    // One run is enough, however often the user has asked.
+    const operation = isCancelable ? null : { name: "Service" };
+    const run: QueuedConfig = {
+      ...{ syncSteps, syncOptions, isCancelable, notificationCaption },
       progressInfo: { message: text("Sys.Synchronization.Label") },
       hideNotifications: ignoreNotifications,
-      notificationCaption: text("Sys.Synchronization.Notification.Label"),
       success: () => {
+        notice?.destroy();
         const isUsable = getMainController() && !applicationUtils.isAppEmpty() && applicationUtils.isAppSynchronized();
         if (isUsable) observeSyncServiceProgress({ shouldResolveException, ignoreNotifications }, request);
         else showSyncServiceProgress(shouldResolveException, request);
       },
-      failure: (exception) => processUnresolvedException(exception, false, request),
-      cancelled: () => callFinish(request),
-    });
+      failure: (exception) => {
+        notice?.destroy();
+        processUnresolvedException(exception, false, request);
+      },
+      cancelled: () => {
+        notice?.destroy();
+        callFinish(request);
+      },
+    };
+    syncManager.runInService(run, operation);
   },
 
   showSyncServiceProgress(shouldResolveException?: boolean, request: SyncRequest = latest()): void {

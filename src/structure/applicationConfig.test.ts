@@ -8,6 +8,7 @@ import { applicationConfig } from "./applicationConfig";
 import type { Manifest } from "./manifest";
 
 for (const name of ["City", "Deal"]) defineModel({ name, columns: [{ name: "Size", columnType: ColumnTypes.number }] });
+defineModel({ name: "Contact", columns: ["Name", "D"].map((name) => ({ name, columnType: ColumnTypes.string })) });
 
 const warnings = vi.spyOn(logger, "warn").mockImplementation(() => {});
 beforeEach(() => {
@@ -78,7 +79,10 @@ test("a model that nobody configured has an empty configuration, until the next 
 
 test("a record's query gets the columns of lists, rules and import in a copy; its details keep theirs", () => {
   load({
-    SyncOptions: { ModelDataImportConfig: [{ Name: "Contact", SyncColumns: ["Name", { Name: "D" }] }, "Phone"] },
+    // The model may be newer, and have no column of such a name any more.
+    SyncOptions: {
+      ModelDataImportConfig: [{ Name: "Contact", SyncColumns: ["Name", "Gone", { Name: "D" }] }, "Phone"],
+    },
   });
   const { recordQueryConfig, gridQueryConfig, columnSets, businessRulesModelColumns } =
     applicationConfig.getModelConfig("Contact");

@@ -8,6 +8,8 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { LogDestination } from "#core/vocabulary/enums";
 import { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import type { FilterConfig } from "#data/filters/filter";
+import type { BaseModelClass } from "#data/models/baseModel";
+import { modelUtils } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { File } from "#device/files/file";
 import { promised } from "#toolkit/answer";
@@ -172,10 +174,13 @@ class ApplicationConfig extends Base {
     return query;
   }
 
-  /** Adds what lists and business rules read, and what is imported. */
+  /** Adds what lists and business rules read, and what is imported: of that, what the model has. */
   appendModelDataImportConfigColumns(queryConfig: QueryConfig): void {
     const { gridQueryConfig, businessRulesModelColumns } = this.getModelConfig(queryConfig.modelName ?? "");
-    const imported = this.getSyncColumns(queryConfig.modelName ?? "");
+    const model = find<BaseModelClass>(queryConfig.modelName ?? "");
+    const imported = this.getSyncColumns(queryConfig.modelName ?? "").filter(
+      (path) => !model || modelUtils.isOppositeReferenceColumn(path) || model.hasColumn(path.split(".")[0] ?? ""),
+    );
     queryConfig.addColumns(gridQueryConfig.columns, businessRulesModelColumns, imported);
   }
 

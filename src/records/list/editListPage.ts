@@ -1,7 +1,7 @@
 import type { List } from "#controls/list/list";
 import type { Exception } from "#core/failures/exception";
 import type { BaseModel } from "#data/models/baseModel";
-import { hasInput, noteInput } from "#data/models/userInput";
+import { hasInput, isChangedSince, noteInput } from "#data/models/userInput";
 import { writeWhereRead } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { isSilence, promised } from "#toolkit/answer";
@@ -31,14 +31,21 @@ export class EditListPage extends ListPage {
   /** The record has the new value already. */
   async onItemValueChange(_list: Grid, _row: unknown, record: BaseModel, columnName: string): Promise<void> {
     noteInput(record, columnName);
-    await this.saveRow(record, [columnName]);
+    await this.saveRow(record);
   }
 
-  /** Ends when the server has answered, whatever it said. */
-  private async saveRow(record: BaseModel, columns: string[]): Promise<void> {
+  /**
+   * Sends what was typed there, with what couldn't be saved before: after a save, all counts as saved. Ends when the server has
+   * answered, whatever it said.
+   */
+  private async saveRow(record: BaseModel): Promise<void> {
     this.underWay.push(record);
     try {
       await writeWhereRead(record);
+      const isTyped = (name: string) => isChangedSince(record, name, 0) && record.isUnsent(name);
+      const columns = Object.keys(record.modified).filter(isTyped);
+      // An earlier change may have taken this one along.
+      if (columns.length === 0) return;
       const isCancelable = !this.useOptimisticEditing();
       const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
       await promised((answers) => record.save({ isCancelable, queryConfig, ...answers }));
@@ -72,7 +79,7 @@ export class EditListPage extends ListPage {
   }
 
   async saveInput(): Promise<boolean> {
-    await Promise.all(this.findUnsaved().map((record) => this.saveRow(record, Object.keys(record.modified))));
+    await Promise.all(this.findUnsaved().map((record) => this.saveRow(record)));
     return this.holdsInput();
   }
 

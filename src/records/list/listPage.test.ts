@@ -328,7 +328,7 @@ test("a list shows what its section or its detail asks for, and what the user ha
   expect(conditions(page.getFilters())).toContainEqual(["Visit", "00000000-0000-0000-0000-000000000000"]);
 });
 
-test("a value that was changed in a row is saved by itself", async () => {
+test("a value that was changed in a row is saved by itself, or with what couldn't be saved before", async () => {
   const page = EditListPage.create();
   const record = visit("1");
   record.set("Name", "Changed");
@@ -339,6 +339,8 @@ test("a value that was changed in a row is saved by itself", async () => {
   call.fail(ServerException.create({ message: "closed" }));
   await expect.poll(() => steps).toEqual(["error closed"]);
   expect(record.get("Name")).toBe("Changed");
+  page.onItemValueChange(null as never, null, record, "Day");
+  expect((await ask("update")).operation.config.queryConfig?.columns).toEqual(["Name", "Day"]);
 });
 
 test("rows that can be changed keep their heading, except while they are those that were opened lately", () => {

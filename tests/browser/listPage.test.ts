@@ -141,7 +141,8 @@ test("whatever the user does, the page calls the operations that scripts may rep
     [
       "see it among the others",
       () => results.getByText("Everybody").tap(),
-      `showFolders getRecordFromFolderDataConfig addFoldersList ${fillFolders} getRecordFromFolderDataConfig`,
+      `hasFolderFilters showFolders getRecordFromFolderDataConfig addFoldersList ${fillFolders}
+      getRecordFromFolderDataConfig`,
     ],
     [
       "choose none",
@@ -157,7 +158,7 @@ test("whatever the user does, the page calls the operations that scripts may rep
       "filter",
       () => run(chooseFilter),
       `setExtendedFilters applyExtendedFilters ${panel} getSummariesCount getSummariesConfigs loadData
-      saveExtendedFiltersProfileData trackAnalyticsEvent ${read} ${count} updateSummaries ${total} ${show}`,
+      saveExtendedFiltersProfileData trackAnalyticsEvent ${read} hasFolderFilters ${count} updateSummaries ${total} ${show}`,
     ],
     [
       "clear all",

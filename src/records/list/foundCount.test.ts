@@ -63,7 +63,8 @@ test("only the newest count is shown, and none where a folder was chosen or nobo
   expect(page.shown).toBe("found null");
   const named = found.update();
   page.folder = { name: "Mine" };
+  await found.show();
   counts[5]?.success?.(8);
   await named;
-  expect(page.shown).toBe("found null");
+  expect(page.shown).toBe("2,1,3 Mine");
 });

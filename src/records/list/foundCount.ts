@@ -29,6 +29,7 @@ export interface CountedPage extends TurnOwner {
 export class FoundCount {
   private readonly showings: Turns;
   private readonly counts: Turns;
+  private isFolderNamed = false;
 
   constructor(private readonly page: CountedPage) {
     this.showings = new Turns(page);
@@ -40,6 +41,7 @@ export class FoundCount {
     const turn = this.showings.begin();
     const filters = page.hasExtendedFilters() ? (page.extendedFilters.filters?.subfilters?.length ?? 0) : 0;
     const folders = page.hasFolderFilters() ? 1 : 0;
+    this.isFolderNamed = folders > 0;
     if (filters + folders === 0) {
       page.getView()?.hideResultPanel();
       return;
@@ -53,7 +55,7 @@ export class FoundCount {
   async update(): Promise<void> {
     const turn = this.counts.begin();
     const total = await turn.wait(this.read());
-    if (!this.page.hasFolderFilters()) this.page.getView()?.setFoundResultCount(total);
+    if (!this.isFolderNamed) this.page.getView()?.setFoundResultCount(total);
   }
 
   /** Null where it couldn't be found out. */

@@ -240,9 +240,9 @@ export class ListPage extends mix(
 
   /** The folder isn't named above what is read on the device, and comes back with the server. */
   override setUseCache(useCache: boolean): void {
-    const hadFolder = this.hasFolderFilters();
+    const hasChanged = useCache !== this.getUseCache();
     super.setUseCache(useCache);
-    if (this.hasFolderFilters() !== hadFolder) this.updateResultPanel();
+    if (hasChanged && this.folder?.id) this.updateResultPanel();
   }
 
   override getLoadProxyName(): string | undefined {

@@ -71,6 +71,19 @@ test("a page that goes on as soon as the record is sent hears of a failure all t
   expect([saving.state, heard]).toEqual(["failed", ["Ann sent", "Ann No rights, the page has gone on"]]);
 });
 
+test("what refers to a new record that is still on its way is sent after it", async () => {
+  const { begin } = openPage(true);
+  const owner = contact("Ann", true);
+  const detail = contact("Ben", true);
+  detail.set("Owner", owner);
+  begin(owner).send({});
+  begin(detail).send({});
+  const calls = take();
+  expect(calls.length).toBe(1);
+  calls[0]?.succeed();
+  await expect.poll(() => take().length).toBe(1);
+});
+
 test("of a new record that nobody answered for, the next save says that the server may have it", () => {
   const { begin } = openPage();
   const record = contact("Ann", true);

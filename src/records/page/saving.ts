@@ -1,6 +1,7 @@
 import type { Exception } from "#core/failures/exception";
 import { detailsOf, removedDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
+import { isRecord } from "#data/models/converters";
 import { readInputMoment } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -40,6 +41,27 @@ const changesOf = (record: BaseModel): Changes =>
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
 const sent = new WeakSet<BaseModel>();
+/** New records of which no answer has come yet, by identifier. */
+const awaited = new Map<unknown, Promise<void>>();
+
+/** Answers what ends the waiting. */
+function awaitRecord(id: unknown): () => void {
+  let end = () => {};
+  awaited.set(
+    id,
+    new Promise((resolve) => {
+      end = resolve;
+    }),
+  );
+  return () => {
+    awaited.delete(id);
+    end();
+  };
+}
+
+/** A page may have gone on to another record while the one to which that refers is still on its way. */
+const findAwaited = ({ data }: BaseModel): Promise<void>[] =>
+  Object.values(data).flatMap((value) => (isRecord(value) && awaited.get((value as BaseModel).getId())) || []);
 
 /**
  * One save of a page's record, from the user's wish to the answer. By then the page may be closed, or show another record.
@@ -98,15 +120,26 @@ export class Saving {
     this.state = "sent";
     const isMaybeSent = sent.has(record);
     if (place.isServerTold && record.phantom) sent.add(record);
-    record.save({
-      ...savedForSure,
-      isMaybeSent,
-      queryConfig: page.getQueryConfigForSave(),
-      afterRequest: this.later((operation: DataOperation) => page.onDataSavingRequestSend(operation)),
-      success: this.later(() => page.onDataSavedSuccessfully(this.pageConfig)),
-      failure: this.later((exception: Exception) => page.onDataSavingFailed(exception)),
-      cancelled: this.later(() => page.onDataSavingFailed(null)),
-    });
+    const owners = findAwaited(record);
+    const end = record.phantom ? awaitRecord(record.getId()) : () => {};
+    const answered = <A extends unknown[]>(work: (...args: A) => void) =>
+      this.later((...args: A) => {
+        end();
+        work(...args);
+      });
+    const queryConfig = page.getQueryConfigForSave();
+    const write = () =>
+      record.save({
+        ...savedForSure,
+        isMaybeSent,
+        queryConfig,
+        afterRequest: this.later((operation: DataOperation) => page.onDataSavingRequestSend(operation)),
+        success: answered(() => page.onDataSavedSuccessfully(this.pageConfig)),
+        failure: answered((exception: Exception) => page.onDataSavingFailed(exception)),
+        cancelled: answered(() => page.onDataSavingFailed(null)),
+      });
+    if (owners.length > 0) void Promise.all(owners).then(this.later(write));
+    else write();
   }
 
   /** The page waits no longer. */

@@ -215,6 +215,7 @@ test("the end of a run in the background is told as what it was", async () => {
     [{}, {}, ["finish"]],
     [failed("broken"), {}, ["notification: Synchronization error", "finish"]],
     [failed("broken"), { ignoreNotifications: true }, ["finish"]],
+    [failed("broken"), { isPageVoid: true }, ["box: broken", "redirect", "finish"]],
   ];
   for (const [end, more, told] of cases) {
     await synchronize(more);
@@ -222,6 +223,7 @@ test("the end of a run in the background is told as what it was", async () => {
     await endService(end);
     expect.soft(heard).toEqual(told);
   }
+  masks = 0;
 });
 
 test("the first synchronization in the background keeps the user waiting, and goes on after a new sign-in", async () => {

@@ -86,7 +86,8 @@ test("a refusal is news once, however often it is written anew; one that nothing
     [expect.any(String), expect.any(String)],
     { count: 0, undone: 0 },
   ]);
-  await log("b", "y");
+  // The device's clock has been set back since the user did it.
+  await log("b", "y", "9999-01-01");
   expect(await Promise.all([news(no("a"), no("b")), takeNews()])).toEqual([
     { count: 1, undone: 0 },
     { count: 0, undone: 0 },

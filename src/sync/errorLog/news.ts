@@ -13,7 +13,7 @@ const refusedSql = `SELECT DISTINCT [other].[Id] FROM [SysMobileSyncErrorLog] AS
   JOIN [SysMobileLog] AS [change] ON [change].[Id] = [entry].[SysMobileLogId]
   JOIN [SysMobileLog] AS [other] ON [other].[RecordId] = [change].[RecordId]
   WHERE IFNULL([entry].[AdditionalData], '') NOT LIKE '%"isIgnorable":true%'
-  AND IFNULL([other].[CreatedOn] <= [entry].[CreatedOn], 1)`;
+  AND ([other].[Id] = [change].[Id] OR IFNULL([other].[CreatedOn] <= [entry].[CreatedOn], 1))`;
 const undoneSql = `SELECT [Id] FROM [SysMobileSyncErrorLog] WHERE [AdditionalData] LIKE '${unreadPattern}'`;
 
 /** The refusals of which the user hasn't heard, and how many of them have brought a record back. */

@@ -66,9 +66,9 @@ export function noteTold(
       id: copy.getId(),
       action: logged[action],
     }));
-    await modelCacheService().noteSaved(saved);
-    // One that is being stored holds what was read before.
+    // One that is being stored holds what was read before. Noted sooner, it would stay out, and leave a bare name.
     await modelCacheService().getManager(record.modelName)?.whenStored?.(record.getId());
+    await modelCacheService().noteSaved(saved);
     for (const told of all) await repeatOnDevice(told);
   };
 }

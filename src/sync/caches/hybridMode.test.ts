@@ -391,7 +391,34 @@ test("what the server is told while records are on their way to the device isn't
   expect(await activities(id(2))).toEqual(["Told"]);
   await tellDuring(refresh, "Contact", 2, { Name: "Told" });
   expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept: true, name: "Told" });
+  // Of this one the device has had only the name.
+  phone.database(`INSERT INTO [Contact] ([Id], [Name]) VALUES ('${id(1)}', 'Ann O''Neil')`);
+  await client.call(tellWhileStored, id(1));
+  await client.call(open, "Contact", id(1));
+  const kept = () => rows(`SELECT [Name], [AccountId] FROM [Contact] WHERE [Id] = '${id(1)}'`);
+  await expect.poll(kept).toEqual([{ Name: "Told", AccountId: id(101) }]);
 });
+
+/** Has the server answer a change of a contact just before that is written on the device. */
+function tellWhileStored({ ModelCache, ModelCacheStore, QueryConfig, model }: any, id: string): void {
+  const manager = ModelCache.getManager("Contact");
+  const { whenStored } = manager;
+  const { saveWithAssociations } = ModelCacheStore;
+  ModelCacheStore.saveWithAssociations = async (config: any) => {
+    const isAnswered = new Promise<void>((resolve) => {
+      manager.whenStored = (id: string) => {
+        resolve();
+        return whenStored.call(manager, id);
+      };
+    });
+    const record = new model.Contact({ Id: id });
+    record.phantom = false;
+    record.set("Name", "Told");
+    record.save({ queryConfig: new QueryConfig({ modelName: "Contact", columns: ["Name"] }) });
+    await isAnswered;
+    return saveWithAssociations.call(ModelCacheStore, config);
+  };
+}
 
 test("what is kept of a record for its own page and for another one's doesn't take the place of each other", async () => {
   const [activity, contact] = [id(201), id(1)];

@@ -156,6 +156,22 @@ describe("a preview page", () => {
     expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Nobody"]);
   });
 
+  test("sends it without replacing what was typed on the edit page since, where the user stays", async () => {
+    await refuse("Not now");
+    await field("Job title").fill("Nobody");
+    await page.locator(".x-preview-page .x-title").first().tap();
+    await press("OK");
+    await run("Quovane.GalleryProxy.answer = (finish) => finish(); 0");
+    await page.locator("[data-item-marker=edit]").tap();
+    await settle();
+    await field("Job title").fill("Pilot");
+    await run("Quovane.util.getMainController().getView().toggleMenu()");
+    await settle();
+    await page.locator("[data-item-marker=Settings]").first().tap();
+    await press("No");
+    expect([await field("Job title").inputValue(), await writes()]).toEqual(["Pilot", [["update", "JobTitle"]]]);
+  });
+
   test("comes back with what couldn't be saved also when a lost connection has closed all pages meanwhile", async () => {
     await run("Quovane.GalleryProxy.answer = function hold(finish) { hold.finish = finish; }; 0");
     await field("Job title").fill("Nobody");

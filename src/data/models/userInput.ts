@@ -14,8 +14,12 @@ export function noteInput(record: RecordModel, column: string): void {
 
 export const readInputMoment = (): number => moment;
 
+/** When the user has last changed a column; undefined where somebody else has. */
+export const inputMomentOf = (record: RecordModel, column: string): number | undefined =>
+  typed.get(record)?.get(column);
+
 export const isChangedSince = (record: RecordModel, column: string, since: number): boolean =>
-  (typed.get(record)?.get(column) ?? 0) > since;
+  (inputMomentOf(record, column) ?? 0) > since;
 
 /** Whether the user has changed something of this very record that no save has taken yet. */
 export function hasOwnInput(record: RecordModel): boolean {

@@ -11,8 +11,8 @@ import { resources } from "./resources.js";
  */
 const oldestBrowsers = ["safari16.4", "chrome109"];
 
-/** The client's largest script has 1,114 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
-const largestScript = 1225;
+/** The client's largest script has 1,228 kB. When the build warns, it has grown by a tenth: see what came in, or raise this. */
+const largestScript = 1350;
 
 /** That a build took long says nothing of it on a busy machine. */
 export const checks = { bundlerTimings: false };

@@ -443,6 +443,20 @@ test("a detail's record that the server won't delete is there again, and holds n
   expect(await run("Quovane.PageNavigator.getLastPageController().record.isDirtyWithAssociations()")).toBe(false);
 });
 
+test("what is deleted while an earlier change is on its way stays deleted, though that one is refused", async () => {
+  await run("held = []; Quovane.GalleryProxy.answer = (finish) => held.push(finish); 0");
+  await field("Job title").fill("Nobody");
+  await leave();
+  await edit("office@lindqvist.example");
+  await page.locator(".x-in-place-editor").getByRole("button", { name: "Delete" }).tap();
+  await settle();
+  await run("held.shift()(Quovane.Exception.create({ message: 'No such job' })) ?? 0");
+  await page.getByRole("button", { name: "OK" }).tap();
+  await run("held.shift()() ?? 0");
+  await settle();
+  expect(await page.getByText("office@lindqvist.example").count()).toBe(0);
+});
+
 test.each([
   ["Pilot", "what was corrected"],
   ["Captain", "what is typed later"],

@@ -32,16 +32,16 @@ export function removedDetailsOf<R extends RecordModel>(record: R): R[] {
   return stores.flatMap((store) => store.getRemovedRecords() as R[]);
 }
 
-/** Brings them back; answers whether there were any. */
-export function restoreDetailsOf(record: RecordModel): boolean {
-  const removed = removedDetailsOf(record);
-  for (const association of removed.length > 0 ? record.associations.getRange() : []) {
+/** Brings some of them back; answers whether there were any. */
+export function restoreDetailsOf(record: RecordModel, isMeant: (detail: RecordModel) => boolean): boolean {
+  const hasAny = removedDetailsOf(record).some(isMeant);
+  for (const association of hasAny ? record.associations.getRange() : []) {
     const store = record.getAssociationStore(association.getName());
-    const rows = [...store.getRemovedRecords()];
+    const rows = store.getRemovedRecords().filter(isMeant);
     store.clearRemovedRecords(rows);
     store.add(rows);
   }
-  return removed.length > 0;
+  return hasAny;
 }
 
 /** All detail records that a record holds, association by association. */

@@ -64,6 +64,7 @@ import { published } from "#toolkit/classes/publish";
 import { find, isOrDerives } from "#toolkit/classes/registry";
 import type { Evented } from "#toolkit/events";
 import { isEmpty } from "#toolkit/objects";
+import type { RecordModel } from "#toolkit/records/record";
 import { Turns } from "#toolkit/turns";
 import { BaseRecordPage } from "../page/baseRecordPage";
 import { detailRecordOf } from "../page/fieldChanges";
@@ -289,9 +290,11 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   /** What the server won't delete is there still, and would hold up all further saves. */
   override onDataSavingFailed(exception?: Exception | null): void {
-    const { record } = this.getCurrentSaving();
+    const { record, changes } = this.getCurrentSaving();
     const isRefused = exception && !record.isWritten() && !serverReach.isMissedBy(exception);
-    if (isRefused && restoreDetailsOf(record) && record === this.record) {
+    // What was deleted since is on its way with a later save.
+    const isErased = (row: RecordModel) => changes.get(row as BaseModel) === null;
+    if (isRefused && restoreDetailsOf(record, isErased) && record === this.record) {
       whenNotTyping(this.getView()?.element.dom as HTMLElement, () => this.showRecordAgain());
     }
     super.onDataSavingFailed(exception);

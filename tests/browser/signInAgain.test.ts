@@ -173,6 +173,14 @@ test("an amount typed in a list's row stays there when the server is lost, and i
     filters: new Quovane.Filter({ property: "Amount", value: 1234321 }),
   }).then((deals) => deals.length)`;
   await expect.poll(() => page.evaluate(countSaved)).toBe(1);
+  // Nor is it lost in silence where the user has left the list by then.
+  await control(page, "rule", { match: { method: "MERGE" }, do: { hold: "amount", status: 500 } });
+  await amount.fill("7654321");
+  await page.keyboard.press("Tab");
+  await control(page, "held", { name: "amount" });
+  await openSection(page, "Contact", "Contacts");
+  await control(page, "release", { name: "amount" });
+  await page.getByRole("dialog").getByText("Server request returned error").waitFor();
 }, 180_000);
 
 test("behind a network's own sign-in page, lookups and searches offer what the device keeps", async () => {

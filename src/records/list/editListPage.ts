@@ -46,9 +46,9 @@ export class EditListPage extends ListPage {
       const columns = Object.keys(record.modified).filter(isTyped);
       // An earlier change may have taken this one along.
       if (columns.length === 0) return;
-      const isCancelable = !this.useOptimisticEditing();
       const queryConfig = QueryConfig.create({ modelName: record.modelName, columns });
-      await promised((answers) => record.save({ isCancelable, queryConfig, ...answers }));
+      // Who has left the list hears of a failure, too.
+      await promised((answers) => record.save({ isCancelable: false, queryConfig, ...answers }));
     } catch (error) {
       if (!isSilence(error)) this.onViewError(error as Exception);
     } finally {

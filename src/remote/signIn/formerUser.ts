@@ -40,16 +40,8 @@ const ofUser = new Set([
 
 /** What the settings say of the user, who may be one whom the server doesn't name. */
 const ofSettings = [
-  ...[
-    "LastSyncDate",
-    "LastCallerIdSyncDate",
-    "WorkplaceCode",
-    "UserId",
-    "ContactId",
-    "ContactName",
-    "AccountId",
-    "AccountName",
-  ],
+  ...["LastSyncDate", "LastCallerIdSyncDate", "WorkplaceCode"],
+  ...["UserId", "ContactId", "ContactName", "AccountId", "AccountName"],
 ];
 
 /** The server, whichever way its address is written. */

@@ -1,4 +1,5 @@
 import { createExceptionByError, Exception, ODataItemNotFoundException } from "#core/failures/exceptions";
+import { logger } from "#core/log/logger";
 import { text } from "#core/texts/texts";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
@@ -299,16 +300,26 @@ export class ChangeExport {
   /** What the user reads when the export has ended, in place of the former entries. It ends all the same when that fails. */
   private async writeRefused(former: readonly string[] = []): Promise<void> {
     if (!this.run.isCurrent()) return;
-    const ids = this.refused.flatMap(({ logRecordId }) => logRecordId ?? []);
-    // The user may have taken a change back since, or the other page has seen to it.
-    const waiting = ids.length > 0 ? await findLogged(ids) : new Set();
-    this.refused = this.refused.filter(({ logRecordId }) => logRecordId === null || waiting.has(logRecordId));
+    try {
+      await this.dropSettled();
+      if (former.length > 0) await ErrorLogManager.eraseEntries(former);
+    } catch (error) {
+      if (isSilence(error)) throw error;
+      logger.error(error);
+    }
     const dataExportExceptionConfigs = this.refused.filter(({ logRecordId }) => logRecordId !== null);
-    if (former.length > 0) await ErrorLogManager.eraseEntries(former);
     if (dataExportExceptionConfigs.length === 0) return;
     await promised<void>(({ success, cancelled }) =>
       ErrorLogManager.writeExportErrorLogs({ dataExportExceptionConfigs, callback: () => success(), cancelled }),
     );
+  }
+
+  /** The user may have taken a refused change back since, or the other page has seen to it. */
+  private async dropSettled(): Promise<void> {
+    const ids = this.refused.flatMap(({ logRecordId }) => logRecordId ?? []);
+    if (ids.length === 0) return;
+    const waiting = await findLogged(ids);
+    this.refused = this.refused.filter(({ logRecordId }) => logRecordId === null || waiting.has(logRecordId));
   }
 }
 

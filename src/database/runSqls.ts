@@ -1,5 +1,5 @@
 import { promised } from "#toolkit/answer";
-import { dbExecutor, type SqlConfig, type StatementResult } from "./executor";
+import { dbExecutor, type Row, type SqlConfig, type StatementResult } from "./executor";
 
 type Settings = Pick<SqlConfig, "disableLog">;
 
@@ -13,3 +13,8 @@ export async function runSql(sql: string, settings?: Settings): Promise<Statemen
   const [result] = await runSqls([sql], settings);
   return result as StatementResult;
 }
+
+export const rowsOf = ({ rows }: StatementResult): Row[] =>
+  Array.from({ length: rows.length }, (_, place) => rows.item(place));
+
+export const readRows = async (sql: string, settings?: Settings): Promise<Row[]> => rowsOf(await runSql(sql, settings));

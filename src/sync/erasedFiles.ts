@@ -4,7 +4,7 @@ import { leftFiles } from "#database/local/leftFiles";
 import { readCurrentModels } from "#database/schema/currentModels";
 import type { ModelMetadataMap } from "#database/schema/metadataManager";
 import type { ModelColumnMetadata } from "#database/schema/modelMetadata";
-import { sqlValues } from "#database/sql/literals";
+import { idSql } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence } from "#toolkit/answer";
 import { cascadesOf } from "./changeLog/restoring";
@@ -29,6 +29,6 @@ export async function noteFilesOfDetails(record: BaseModel): Promise<void> {
 /** The query of the identifiers of a model's records from which lookups lead to a record. */
 function detailsSql(models: ModelMetadataMap, modelName: string, [name = "", ...rest]: string[], id: unknown): string {
   const next = models.get(modelName)?.findColumnByName(name)?.referenceSchemaName ?? "";
-  const ids = rest.length > 0 ? detailsSql(models, next, rest, id) : sqlValues.convert(id, ColumnTypes.guid);
+  const ids = rest.length > 0 ? detailsSql(models, next, rest, id) : idSql(id);
   return `SELECT [Id] FROM ${encodeName(modelName)} WHERE ${encodeColumnName(name, true, true)} IN (${ids})`;
 }

@@ -1,12 +1,12 @@
 import { type Exception, ODataItemNotFoundException, ODataSecurityException } from "#core/failures/exceptions";
-import { ColumnTypes, FilterFunctions, FilterLogicalOperations, Proxies, SyncSteps } from "#core/vocabulary/enums";
+import { FilterFunctions, FilterLogicalOperations, Proxies, SyncSteps } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore } from "#data/stores/baseStore";
 import { AllRecords } from "#data/stores/paging";
 import { runSqls } from "#database/runSqls";
-import { sqlValues } from "#database/sql/literals";
+import { idSql, sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { writtenColumns } from "#database/sql/writtenColumns";
@@ -56,7 +56,7 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
       const moment = config.moment ?? (await readMoment());
       const known = await readMissingFiles(config.modelName);
       if (config.isRepeated && known.length === 0) return [];
-      const rows = await readRows(config, known, moment);
+      const rows = await readUnchanged(config, known, moment);
       const missing = await takeCachedFiles(rows, config, moment);
       const failed: string[] = [];
       let itemsSynchronized = rows.length - missing.length;
@@ -83,7 +83,7 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
 }
 
 /** Leaves out what the user has changed since, maybe the file: these rows aren't the server's. */
-async function readRows(
+async function readUnchanged(
   { modelName, binaryColumnName, isRepeated, filters: given = null }: FileImportConfig,
   known: readonly string[],
   moment: number,
@@ -173,7 +173,7 @@ async function savePaths(
   const [written] = writtenColumns(model, [binaryColumnName]).columns;
   const changed = changedSinceSql(modelName, moment);
   const sqls = paths.map(([row, path]) => {
-    const id = sqlValues.convert(row.getPrimaryColumnValue(), ColumnTypes.guid);
+    const id = idSql(row.getPrimaryColumnValue());
     const value = sqlValues.convert(path, written?.type);
     return (
       `UPDATE ${encodeName(modelName)} SET ${written?.name} = ${value} WHERE ${encodeName(keyOf(model))} = ${id}` +

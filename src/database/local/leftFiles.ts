@@ -9,9 +9,9 @@ import { type Answers, answer, isSilence, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { damagedDatabase } from "../damagedDatabase";
-import type { Row, StatementResult } from "../executor";
-import { runSql, runSqls } from "../runSqls";
-import { sqlValues } from "../sql/literals";
+import type { Row } from "../executor";
+import { readRows, rowsOf, runSql, runSqls } from "../runSqls";
+import { idSql, idsSql, sqlValues } from "../sql/literals";
 
 /** A note in the system data: its key says what may be of no use, its value what is known of that. */
 interface Note {
@@ -30,9 +30,7 @@ interface Note {
 const start = "LeftFile/";
 const settings = { disableLog: true };
 const text = (value: unknown) => sqlValues.convert(value, ColumnTypes.string);
-const convertId = (id: unknown) => sqlValues.convert(id, ColumnTypes.guid);
-const rowsOf = ({ rows }: StatementResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index));
-const read = async (sql: string) => rowsOf(await runSql(sql, settings));
+const read = (sql: string) => readRows(sql, settings);
 
 /**
  * Removes files that nobody needs any more, of which it was told: those of records that were erased here and at the server,
@@ -52,17 +50,17 @@ class LeftFiles extends Base {
 
   /** The file of a record is about to get another path. */
   async noteFormer(recordId: unknown, path: string): Promise<void> {
-    const isOther = `[Id] = ${convertId(recordId)} AND [Path] <> ${text(path)}`;
+    const isOther = `[Id] = ${idSql(recordId)} AND [Path] <> ${text(path)}`;
     await this.noteCached(`'${genGuid()}', '${start}former/' || [Path], ''`, isOther);
   }
 
   /** The server has no more of these records, which are given with the names of their models. */
   async noteErased(records: ReadonlyMap<unknown, string>): Promise<void> {
     for (const modelName of new Set(records.values())) {
-      const ids = [...records].filter(([, name]) => name === modelName).map(([id]) => convertId(id));
-      await this.noteErasedOf(modelName, ids.join(", "));
+      const ids = idsSql([...records].filter(([, name]) => name === modelName).map(([id]) => id));
+      await this.noteErasedOf(modelName, ids);
       const [model, owner] = ["substr([Value], 1, instr([Value], '/'))", "substr([Value], instr([Value], '/') + 1)"];
-      const isDetail = `[Key] LIKE '${start}erased/%' AND ${owner} IN (${ids.join(", ")})`;
+      const isDetail = `[Key] LIKE '${start}erased/%' AND ${owner} IN (${ids})`;
       await this.attempt(`UPDATE [SysMobileData] SET [Value] = ${model} WHERE ${isDetail}`);
     }
   }
@@ -139,7 +137,7 @@ async function readTables(): Promise<Tables> {
 async function isInUse({ kind, folder, file, value }: Note, tables: Tables): Promise<boolean> {
   const table = { erased: value.slice(0, -1), former: "SysMobileFileCache" }[kind];
   if (!table || !tables.has(table)) return false;
-  const [row] = await read(`SELECT * FROM [${table}] WHERE [Id] = ${convertId(folder)}`);
+  const [row] = await read(`SELECT * FROM [${table}] WHERE [Id] = ${idSql(folder)}`);
   if (kind === "erased") return row !== undefined;
   return !row || plain(row.Path).endsWith(plain(`${folder}/${file}`));
 }
@@ -208,7 +206,7 @@ async function removeFile(note: Note): Promise<void> {
   try {
     if (kind === "former") await removeIfThere(File, getDownloadPath(folder, file));
     else await removeIfThere(Directory, getDownloadPath(folder));
-    const row = `DELETE FROM [SysMobileFileCache] WHERE [Id] = ${convertId(folder)}`;
+    const row = `DELETE FROM [SysMobileFileCache] WHERE [Id] = ${idSql(folder)}`;
     await runSqls([...forgettingSqls(note), ...(kind === "erased" ? [row] : [])], settings);
   } catch (error) {
     if (isSilence(error)) throw error;

@@ -16,6 +16,7 @@ import type { OperationCallback } from "#toolkit/records/proxy";
 import type { RecordModel } from "#toolkit/records/record";
 import { Store } from "#toolkit/records/store";
 import { dbExecutor, type Row, type StatementResult } from "../executor";
+import { rowsOf } from "../runSqls";
 import { countExpression } from "../sql/aliasManager";
 import { type ColumnMap, SelectBuilder } from "../sql/selectBuilder";
 import { toException, toProxyException } from "./failures";
@@ -266,11 +267,9 @@ export class OfflineReader extends BaseProxy {
     resultSet.total = result?.rows.item(0)[ColumnExpressionFunctionAlias.Count];
   }
 
-  convertRowsToRecords({ rows }: StatementResult, map: number, queryConfig: QueryConfig): BaseModel[] {
+  convertRowsToRecords(result: StatementResult, map: number, queryConfig: QueryConfig): BaseModel[] {
     const { columnMap } = this.columnMaps[map] as ResultMap;
-    return Array.from({ length: rows.length }, (_, index) =>
-      this.convertSqlDataToRecord(rows.item(index), queryConfig, columnMap),
-    );
+    return rowsOf(result).map((row) => this.convertSqlDataToRecord(row, queryConfig, columnMap));
   }
 
   convertSqlDataToRecord(row: Row, queryConfig: QueryConfig, columnMap: ColumnMap): BaseModel {

@@ -7,7 +7,7 @@ import { singleton } from "#toolkit/classes/publish";
 import { find, root } from "#toolkit/classes/registry";
 import { DBEngine } from "../engine/dbEngine";
 import type { StatementResult } from "../executor";
-import { runSqls } from "../runSqls";
+import { rowsOf, runSqls } from "../runSqls";
 import { encodeColumnName, encodeName } from "../sql/names";
 import { ddlEngine } from "./ddlEngine";
 import { MetadataManagerFactory } from "./metadataFactory";
@@ -68,9 +68,8 @@ class ApplicationStructureInitializer extends Base {
     );
     const model = find<BaseModelClass>(tableName);
     if (!results?.[0] || !model) return [];
-    const { rows } = results[0];
     // The database knows no difference of case between names.
-    const present = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).name.toLowerCase()));
+    const present = new Set(rowsOf(results[0]).map(({ name }) => name.toLowerCase()));
     const sqls: string[] = [];
     model.ColumnConfigs.eachKey((name, { columnType }) => {
       if (present.has(encodeColumnName(String(name), columnType).toLowerCase())) return;

@@ -115,3 +115,7 @@ class ValueToSqlValueConverter extends Base {
 }
 
 export const sqlValues = singleton(ValueToSqlValueConverter, "Quovane.Sql.ValueToSqlValueConverter");
+
+/** Identifiers, or records that stand for theirs, as statements hold them. */
+export const idSql = (id: unknown) => String(sqlValues.convert(id, ColumnTypes.guid));
+export const idsSql = (ids: readonly unknown[]) => ids.map(idSql).join(", ");

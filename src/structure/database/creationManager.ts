@@ -1,6 +1,5 @@
 import { performanceCounter } from "#core/usage/performanceCounter";
-import type { StatementResult } from "#database/executor";
-import { runSqls } from "#database/runSqls";
+import { readRows, runSqls } from "#database/runSqls";
 import { MetadataManagerFactory } from "#database/schema/metadataFactory";
 import type { MetadataManager } from "#database/schema/metadataManager";
 import { SysLogManager } from "#database/usage/sysLogManager";
@@ -15,18 +14,14 @@ const waitingSql = "SELECT DISTINCT [ModelName] FROM [SysMobileLog]";
 
 const unlogged = { disableLog: true };
 
-const rowsOf = ({ rows }: StatementResult) => Array.from({ length: rows.length }, (_, index) => rows.item(index));
-
 /** The models with records that the server hasn't got yet. */
 export async function readWaiting(): Promise<Set<string>> {
-  const [log] = await runSqls([waitingSql], unlogged);
-  return new Set(rowsOf(log as StatementResult).map(({ ModelName }) => String(ModelName)));
+  return new Set((await readRows(waitingSql, unlogged)).map(({ ModelName }) => String(ModelName)));
 }
 
 async function readState(): Promise<DatabaseState> {
-  const [found] = await runSqls([tablesSql], unlogged);
   const tables = new Map<string, Set<string>>();
-  for (const { Table, Column } of rowsOf(found as StatementResult)) {
+  for (const { Table, Column } of await readRows(tablesSql, unlogged)) {
     const name = Table.toLowerCase();
     tables.set(name, (tables.get(name) ?? new Set()).add(Column.toLowerCase()));
   }

@@ -12,7 +12,7 @@ import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
 import type { StatementResult } from "#database/executor";
 import { recentsDataManager } from "#database/local/recentsDataManager";
-import { runSqls } from "#database/runSqls";
+import { rowsOf, runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { encodeName } from "#database/sql/names";
 import { type AssociationConfig, applicationConfig } from "#structure/applicationConfig";
@@ -227,8 +227,7 @@ export class BaseModelCacheImporter extends options(Base, {
       await runSqls(await Promise.all(stale.map(remove)));
       const left = await runSqls(stale.map(readIds));
       return stale.flatMap(({ ids }, place) => {
-        const { rows } = left[place] as StatementResult;
-        const kept = new Set(Array.from({ length: rows.length }, (_, index) => String(rows.item(index).Id)));
+        const kept = new Set(rowsOf(left[place] as StatementResult).map(({ Id }) => String(Id)));
         return ids.filter((id) => !kept.has(id));
       });
     } catch (error) {

@@ -3,7 +3,7 @@ import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { runSql, runSqls } from "#database/runSqls";
-import { sqlValues } from "#database/sql/literals";
+import { idSql, sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { promised } from "#toolkit/answer";
@@ -19,7 +19,7 @@ export async function eraseUnneeded(modelName: string, id: string, needed: strin
   const key = encodeName(primaryColumn);
   const record = model.create({ [primaryColumn]: id }) as BaseModel;
   await tell(record, ModelEvents.BeforeDelete);
-  const condition = `${key} = ${sqlValues.convert(id, ColumnTypes.guid)} AND ${key} NOT IN (${needed})`;
+  const condition = `${key} = ${idSql(id)} AND ${key} NOT IN (${needed})`;
   const sql = `DELETE FROM ${encodeName(modelName)} WHERE ${condition}`;
   const { rowsAffected } = await runSql(sql, { disableLog: true });
   if (rowsAffected !== 0) await tell(record, ModelEvents.AfterDelete);

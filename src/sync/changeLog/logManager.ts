@@ -1,14 +1,14 @@
 import { featureUtils } from "#core/application/featureUtils";
 import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException } from "#core/failures/exceptions";
-import { ColumnTypes, type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
+import { type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { runSqls } from "#database/runSqls";
-import { sqlValues } from "#database/sql/literals";
+import { idSql } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { DataRecovery } from "#device/facades/nativeServices";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -155,5 +155,5 @@ function columnsOf(modelName: string): Column[] {
 
 /** Erases a record that the server has never heard of. One that stays has to keep its change, or would never be sent. */
 async function eraseRecord(modelName: string, recordId: string): Promise<void> {
-  await runSqls([`DELETE FROM ${encodeName(modelName)} WHERE [Id] = ${sqlValues.convert(recordId, ColumnTypes.guid)}`]);
+  await runSqls([`DELETE FROM ${encodeName(modelName)} WHERE [Id] = ${idSql(recordId)}`]);
 }

@@ -1,5 +1,5 @@
 import { ColumnTypes, LogActions } from "#core/vocabulary/enums";
-import { runSql } from "#database/runSqls";
+import { readRows } from "#database/runSqls";
 import { readCurrentModels } from "#database/schema/currentModels";
 import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
@@ -29,8 +29,7 @@ export async function readChangedSince(modelName: string, moment: number): Promi
 }
 
 async function readIds(sql: string): Promise<string[]> {
-  const { rows } = await runSql(sql, { disableLog: true });
-  return Array.from({ length: rows.length }, (_, place) => rows.item(place).RecordId);
+  return (await readRows(sql, { disableLog: true })).map(({ RecordId }) => RecordId);
 }
 
 /** Those that the user has deleted, and not made anew. */
@@ -53,7 +52,7 @@ export async function neededRecordsSql(modelName: string, moment?: number): Prom
 export async function isWaiting(recordId: string, action: (typeof LogActions)["Create" | "Delete"]): Promise<boolean> {
   const id = sqlValues.convert(recordId, ColumnTypes.string);
   const sql = `SELECT 1 FROM [SysMobileLog] WHERE [RecordId] = ${id} AND [Action] = '${action}' LIMIT 1`;
-  return (await runSql(sql)).rows.length > 0;
+  return (await readRows(sql)).length > 0;
 }
 
 /** Which of a model's records that are still here the server has got from the device since a moment. */
@@ -67,7 +66,7 @@ export const isAnythingOnItsWay = (modelName: string) => isAnyOnItsWay(isOf(mode
 
 /** Whether the server hasn't heard yet of all that the user has done. */
 export async function isAnythingWaiting(): Promise<boolean> {
-  return (await runSql("SELECT 1 FROM [SysMobileLog] LIMIT 1")).rows.length > 0;
+  return (await readRows("SELECT 1 FROM [SysMobileLog] LIMIT 1")).length > 0;
 }
 
 /** A lookup to the record with which those of a model go. */
@@ -82,7 +81,7 @@ export interface Owner {
 export async function ownersOf(modelName: string, moment?: number): Promise<Owner[]> {
   const waiting = `SELECT [RecordId] FROM [SysMobileLog] WHERE ${isDeleted}`;
   const deleted = moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isDeleted)}`;
-  const { rows } = await runSql(`SELECT 1 FROM (${deleted}) LIMIT 1`, { disableLog: true });
+  const rows = await readRows(`SELECT 1 FROM (${deleted}) LIMIT 1`, { disableLog: true });
   if (rows.length === 0) return [];
   return Array.from(await readDetails(), ([owner, details]) =>
     details

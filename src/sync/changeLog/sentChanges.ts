@@ -2,8 +2,8 @@ import { constants } from "#core/vocabulary/constants";
 import { ColumnTypes, type LogAction, LogActions } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { SavedAtServer } from "#data/services/modelCache";
-import { runSql, runSqls } from "#database/runSqls";
-import { sqlValues } from "#database/sql/literals";
+import { readRows, runSql, runSqls } from "#database/runSqls";
+import { idSql, idsSql, sqlValues } from "#database/sql/literals";
 import { slices } from "../slices";
 
 // What the user does can reach the server, and leave the change log, while the other page reads records or sends the same. So
@@ -28,7 +28,6 @@ const rowsAtOnce = 100;
 const settings = { disableLog: true };
 const ownPage = () => (constants.RunInSyncService ? "'background'" : "'main'");
 const textOf = (value: unknown) => sqlValues.convert(value, ColumnTypes.string);
-const listOf = (ids: readonly unknown[]) => ids.map((id) => sqlValues.convert(id, ColumnTypes.guid)).join(", ");
 
 const makeNotes = () => runSqls([creatingSql], settings);
 let areMade = false;
@@ -60,7 +59,7 @@ export async function isAnyOnItsWay(condition: string): Promise<boolean> {
  */
 export async function forgetTakenBack(modelName: string, recordId: string, isErased: boolean): Promise<void> {
   const action = isErased ? LogActions.Delete : LogActions.Update;
-  const id = listOf([recordId]);
+  const id = idSql(recordId);
   await runSqls([
     creatingSql,
     `${notingSql} VALUES (${textOf(modelName)}, ${id}, 'log', 'sent', ${textOf(action)})`,
@@ -71,7 +70,7 @@ export async function forgetTakenBack(modelName: string, recordId: string, isEra
 /** A page or a script has told the server of these without the change log. */
 export async function noteSaved(records: readonly SavedAtServer[]): Promise<void> {
   const rows = records.map(
-    ({ modelName, id, action }) => `(${textOf(modelName)}, ${listOf([id])}, 'server', 'sent', ${textOf(action)})`,
+    ({ modelName, id, action }) => `(${textOf(modelName)}, ${idSql(id)}, 'server', 'sent', ${textOf(action)})`,
   );
   await runSqls(
     [creatingSql, ...slices(rows, rowsAtOnce).map((rows) => `${notingSql} VALUES ${rows.join(", ")}`)],
@@ -80,8 +79,8 @@ export async function noteSaved(records: readonly SavedAtServer[]): Promise<void
 }
 
 type Change = Pick<BaseModel, "get" | "getId">;
-const idsOf = (changes: readonly Change[]) => listOf(changes.map((change) => change.getId()));
-const recordsOf = (changes: readonly Change[]) => listOf([...new Set(changes.map((change) => change.get("RecordId")))]);
+const idsOf = (changes: readonly Change[]) => idsSql(changes.map((change) => change.getId()));
+const recordsOf = (changes: readonly Change[]) => idsSql([...new Set(changes.map((change) => change.get("RecordId")))]);
 
 /** What the other page does to a record at the same time. */
 export interface Crossing {
@@ -114,22 +113,21 @@ export class Sending {
       WHERE [Id] IN (${idsOf(changes)}) AND [RecordId] IS NOT NULL ORDER BY [rowid]`;
     const { rowsAffected } = (await runSqls([announcing], settings))[0] ?? {};
     if (rowsAffected === changes.length) return changes;
-    const { rows } = await runSql(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${idsOf(changes)})`, settings);
-    const waiting = new Set(Array.from({ length: rows.length }, (_, place) => rows.item(place).Id));
+    const rows = await readRows(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${idsOf(changes)})`, settings);
+    const waiting = new Set(rows.map(({ Id }) => Id));
     return changes.filter((change) => waiting.has(change.getId()));
   }
 
   /** By records: where the server may have heard of this page and the other one in any order. */
   async findCrossings(changes: readonly Change[]): Promise<ReadonlyMap<unknown, Crossing>> {
     const isOther = `[Page] <> ${ownPage()} AND [RecordId] IN (${recordsOf(changes)})`;
-    const { rows } = await runSql(
+    const rows = await readRows(
       `SELECT [RecordId], [Number], [Action], ${isOnItsWay} AS [isOnItsWay] FROM ${notes}
       WHERE ${isOther} AND (${isOnItsWay} OR [Number] > ${this.moment})`,
       settings,
     );
     const crossings = new Map<unknown, Crossing>();
-    for (let place = 0; place < rows.length; place++) {
-      const { RecordId, Number: number, Action, isOnItsWay } = rows.item(place);
+    for (const { RecordId, Number: number, Action, isOnItsWay } of rows) {
       if (isOnItsWay) this.awaited.add(number);
       const known = crossings.get(RecordId) ?? { isOnItsWay: false, sent: null };
       crossings.set(RecordId, isOnItsWay ? { ...known, isOnItsWay: true } : { ...known, sent: Action });
@@ -142,7 +140,7 @@ export class Sending {
     // The other page may have taken them out of the log before.
     const sent = changes.map((change) => {
       const [modelName, action] = ["ModelName", "Action"].map((name) => textOf(change.get(name)));
-      return `(${modelName}, ${listOf([change.get("RecordId")])}, ${ownPage()}, 'sent', ${action})`;
+      return `(${modelName}, ${idSql(change.get("RecordId"))}, ${ownPage()}, 'sent', ${action})`;
     });
     const isOver = `(${isUnheard} OR ${isOnItsWay} AND [Page] = ${ownPage()})`;
     return [
@@ -156,13 +154,13 @@ export class Sending {
    * records where it was the first.
    */
   async findLeftByBoth(changes: readonly Change[]): Promise<string[]> {
-    const { rows } = await runSql(
+    const rows = await readRows(
       `SELECT [first].[RecordId] FROM ${notes} AS [first] JOIN ${notes} AS [own] ON [own].[RecordId] = [first].[RecordId]
       WHERE [first].[RecordId] IN (${recordsOf(changes)}) AND [first].[State] = 'sent' AND [own].[State] = 'sent'
       AND [own].[Page] = ${ownPage()} AND [first].[Number] > ${this.moment} AND [first].[Number] < [own].[Number]`,
       settings,
     );
-    return Array.from({ length: rows.length }, (_, place) => rows.item(place).RecordId);
+    return rows.map(({ RecordId }) => RecordId);
   }
 
   /**

@@ -9,9 +9,9 @@ import type { RecordNamed } from "#data/models/typedRecords";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { runSql } from "#database/runSqls";
+import { readRows, runSql } from "#database/runSqls";
 import { InsertBuilder } from "#database/sql/insertBuilder";
-import { sqlValues } from "#database/sql/literals";
+import { idSql, idsSql } from "#database/sql/literals";
 import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
@@ -68,8 +68,8 @@ export class ErrorLogManager extends Base {
     );
     answer(answers, async () => {
       // The other page may have been refused the same meanwhile.
-      const ids = failures.map(({ logRecordId }) => sqlValues.convert(logRecordId, ColumnTypes.guid));
-      await runSql(`DELETE FROM [${modelName}] WHERE [SysMobileLogId] IN (${ids.join()})`);
+      const ids = idsSql(failures.map(({ logRecordId }) => logRecordId));
+      await runSql(`DELETE FROM [${modelName}] WHERE [SysMobileLogId] IN (${ids})`);
       await promised<void>((answers) => this.saveLogRecords({ records, ...answers }));
       return [];
     });
@@ -94,7 +94,7 @@ export class ErrorLogManager extends Base {
     const record = this.createLogRecord({ exception, additionalData: JSON.stringify(additionalData) });
     const columns = SysMobileSyncErrorLog.getColumnNames();
     const queryConfig = QueryConfig.create({ modelName, columns, isLogged: false });
-    const id = sqlValues.convert(changeId, ColumnTypes.guid);
+    const id = idSql(changeId);
     const condition = () => `EXISTS (SELECT 1 FROM [SysMobileLog] WHERE [Id] = ${id})`;
     return InsertBuilder.buildRows({ model: SysMobileSyncErrorLog, queryConfig, records: [record], condition });
   }
@@ -140,22 +140,20 @@ export class ErrorLogManager extends Base {
     this.clearConflictedRecords();
     const isWaiting = "IFNULL([SysMobileLogId], '') IN (SELECT [Id] FROM [SysMobileLog])";
     await runSql(`DELETE FROM [${modelName}] WHERE ${isOther} AND NOT ${isWaiting}`);
-    const { rows } = await runSql(`SELECT [Id] FROM [${modelName}] WHERE ${isOther}`);
-    return Array.from({ length: rows.length }, (_, place) => rows.item(place).Id);
+    return (await readRows(`SELECT [Id] FROM [${modelName}] WHERE ${isOther}`)).map(({ Id }) => Id);
   }
 
   static async eraseEntries(ids: readonly string[]): Promise<void> {
     this.clearConflictedRecords();
-    const listed = ids.map((id) => sqlValues.convert(id, ColumnTypes.guid));
-    await runSql(`DELETE FROM [${modelName}] WHERE [Id] IN (${listed.join()})`);
+    await runSql(`DELETE FROM [${modelName}] WHERE [Id] IN (${idsSql(ids)})`);
   }
 
   /** The user has seen these entries. */
   static async markRead(records: readonly RecordModel[]): Promise<void> {
-    const ids = records.map((record) => sqlValues.convert(record.getId(), ColumnTypes.guid));
+    const ids = idsSql(records.map((record) => record.getId()));
     const data = `replace([AdditionalData], '${unread}', '"isUnread":false')`;
     const isUnread = `[AdditionalData] LIKE '${unreadPattern}'`;
-    await runSql(`UPDATE [${modelName}] SET [AdditionalData] = ${data} WHERE ${isUnread} AND [Id] IN (${ids.join()})`);
+    await runSql(`UPDATE [${modelName}] SET [AdditionalData] = ${data} WHERE ${isUnread} AND [Id] IN (${ids})`);
   }
 
   static getQueryConfig(): QueryConfig {

@@ -1,7 +1,7 @@
 import { logger } from "#core/log/logger";
 import { decode } from "#core/texts/json";
 import { systemData } from "#database/local/systemData";
-import { runSql } from "#database/runSqls";
+import { readRows } from "#database/runSqls";
 import { isSilence } from "#toolkit/answer";
 import { unreadPattern } from "./errorLogManager";
 
@@ -58,6 +58,5 @@ async function keep(told: readonly string[]): Promise<void> {
 }
 
 async function readIds(sql: string): Promise<string[]> {
-  const { rows } = await runSql(sql);
-  return Array.from({ length: rows.length }, (_, place) => rows.item(place)["Id"] as string);
+  return (await readRows(sql)).map(({ Id }) => Id);
 }

@@ -6,7 +6,7 @@ import { modelUtils } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { Row } from "#database/executor";
 import { rowConverter } from "#database/proxy/rowConverter";
-import { runSql } from "#database/runSqls";
+import { readRows } from "#database/runSqls";
 import { classOf, columnOf } from "#database/sql/models";
 import { type ColumnMap, type LookupAliases, SelectBuilder } from "#database/sql/selectBuilder";
 import type { LogRecord } from "../changeLog/logManager";
@@ -42,11 +42,10 @@ async function readGroup(modelName: string, changes: readonly LogRecord[]): Prom
   const funcArgs = [...new Set(changes.map((change) => change.get("RecordId")))];
   const filter = Filter.create({ property: model.PrimaryColumnName, funcType: FilterFunctions.In, funcArgs });
   const columnMap: ColumnMap = new Map();
-  const { rows } = await runSql(SelectBuilder.build({ model, queryConfig, filter, columnMap }));
+  const rows = await readRows(SelectBuilder.build({ model, queryConfig, filter, columnMap }));
   const columns = Array.from(columnMap, ([name, alias]) => ({ name, read: readerOf(columnOf(model, name), alias) }));
   const records = new Map<string, BaseModel>();
-  for (let place = 0; place < rows.length; place++) {
-    const row = rows.item(place);
+  for (const row of rows) {
     const values: Record<string, unknown> = {};
     for (const { name, read } of columns) values[name] = read(row);
     const record = model.create(values) as BaseModel;

@@ -1,20 +1,14 @@
 import { genGuid } from "#core/values/guid";
-import {
-  ColumnTypes,
-  FilterFunctions,
-  type LogAction,
-  LogActions,
-  QueryConflictResolutionStrategies,
-} from "#core/vocabulary/enums";
+import { FilterFunctions, type LogAction, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { rowConverter } from "#database/proxy/rowConverter";
-import { runSql, runSqls } from "#database/runSqls";
+import { readRows, runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
-import { sqlValues } from "#database/sql/literals";
+import { idSql, idsSql } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
@@ -85,10 +79,10 @@ export async function takeChanges(
  */
 function overtakingSqls(changes: readonly LogRecord[]): string[] {
   const isNew = (change: LogRecord) => change.get("Action") === LogActions.Create && change.get("IsSplit") !== true;
-  const made = changes.filter(isNew).map((change) => sqlValues.convert(change.getId(), ColumnTypes.guid));
+  const made = changes.filter(isNew).map((change) => change.getId());
   const sqls = erasingSqls(changes.map((change) => change.getId() as string));
   if (made.length === 0) return sqls;
-  const taken = `SELECT [RecordId] FROM [SysMobileLog] WHERE [IsSplit] = 1 AND [Id] IN (${made.join(", ")})`;
+  const taken = `SELECT [RecordId] FROM [SysMobileLog] WHERE [IsSplit] = 1 AND [Id] IN (${idsSql(made)})`;
   return sqls.map((sql) => `${sql} AND [RecordId] NOT IN (${taken})`);
 }
 
@@ -142,9 +136,9 @@ async function readLog(recordIds?: readonly string[]): Promise<LogRecord[]> {
   const queryConfig = queryFor(columns);
   const columnMap: ColumnMap = new Map();
   const filter = recordIds ? isOneOf("RecordId", recordIds) : null;
-  const { rows } = await runSql(`${SelectBuilder.build({ model, queryConfig, filter, columnMap })} ORDER BY [rowid]`);
-  return Array.from({ length: rows.length }, (_, place) => {
-    const record = rowConverter.convert(rows.item(place), queryConfig, columnMap) as LogRecord;
+  const rows = await readRows(`${SelectBuilder.build({ model, queryConfig, filter, columnMap })} ORDER BY [rowid]`);
+  return rows.map((row) => {
+    const record = rowConverter.convert(row, queryConfig, columnMap) as LogRecord;
     record.commit();
     return record;
   });
@@ -157,9 +151,8 @@ export function forgetChanges(logRecords: readonly LogRecord[], before: readonly
 
 /** Which of these changes still wait for the server. */
 export async function findLogged(ids: readonly string[]): Promise<ReadonlySet<string>> {
-  const listed = ids.map((id) => sqlValues.convert(id, ColumnTypes.guid));
-  const { rows } = await runSql(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${listed.join()})`);
-  return new Set(Array.from({ length: rows.length }, (_, place) => rows.item(place).Id));
+  const rows = await readRows(`SELECT [Id] FROM [SysMobileLog] WHERE [Id] IN (${idsSql(ids)})`);
+  return new Set(rows.map(({ Id }) => Id));
 }
 
 export async function isLogged(logRecord: LogRecord): Promise<boolean> {
@@ -207,7 +200,7 @@ function repeatingSqls(change: LogRecord, isErasedElsewhere: boolean): string[] 
   if (action === Update) return [loggingSql(change, "1")];
   // Whichever came last, the server knows the same.
   if ((action === Delete) === isErasedElsewhere) return [];
-  const id = sqlValues.convert(change.get("RecordId"), ColumnTypes.guid);
+  const id = idSql(change.get("RecordId"));
   const isHere = `EXISTS (SELECT 1 FROM ${encodeName(change.get("ModelName") as string)} WHERE [Id] = ${id})`;
   const log = (Action: LogAction, condition: string) => {
     const repeated = change.clone();

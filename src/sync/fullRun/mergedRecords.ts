@@ -1,10 +1,10 @@
-import { ColumnTypes, LogActions } from "#core/vocabulary/enums";
+import { LogActions } from "#core/vocabulary/enums";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
 import { builtInModels } from "#data/models/systemModels";
 import { DuplicatesHistoryStore } from "#data/stores/duplicatesHistoryStore";
-import { runSql, runSqls } from "#database/runSqls";
-import { sqlValues } from "#database/sql/literals";
+import { readRows, runSqls } from "#database/runSqls";
+import { idSql } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence, promised } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
@@ -21,7 +21,7 @@ const idsAtOnce = 500;
 
 /** Begins the history with the first import: of what was merged before, nothing comes to the device. */
 export async function beginHistory(): Promise<void> {
-  const { rows } = await runSql("SELECT 1 FROM [SysMobileSyncDate] LIMIT 1");
+  const rows = await readRows("SELECT 1 FROM [SysMobileSyncDate] LIMIT 1");
   if (rows.length > 0) return;
   const dates = SyncScheduleManager.create({ modelName, serverDate: await readImportStart() });
   await promised<void>((answers) => dates.updateLastSyncDateRecord(answers));
@@ -86,16 +86,10 @@ async function findAnew(model: BaseModelClass, ids: readonly string[]): Promise<
   const here: string[] = [];
   for (const listed of slices(ids, idsAtOnce)) {
     const sql = `SELECT ${key} AS [Id], ${isCreated} AS [isCreated] FROM ${table} WHERE ${key} IN (${listed.join(", ")})`;
-    const { rows } = await runSql(sql);
-    for (let index = 0; index < rows.length; index++) {
-      const { Id, isCreated } = rows.item(index);
-      (isCreated ? anew : here).push(String(Id));
-    }
+    for (const { Id, isCreated } of await readRows(sql)) (isCreated ? anew : here).push(String(Id));
   }
-  return [...anew, ...(await findAtServer(model, here))].map(literal);
+  return [...anew, ...(await findAtServer(model, here))].map(idSql);
 }
-
-const literal = (id: unknown) => String(sqlValues.convert(id, ColumnTypes.guid));
 
 /** The identifiers of merged records with those of the records that are left, as literals, by the models of the application. */
 type Merges = ReadonlyMap<BaseModelClass, Map<string, string>>;
@@ -105,7 +99,7 @@ function readMerged(): Merges {
   for (const merge of builtInModels.DuplicatesHistory.Store?.getRange() ?? []) {
     const model = modelUtils.getClass(merge.get("SchemaTableName") as string);
     if (!model || model.IsVirtual) continue;
-    const [old, left] = [literal(merge.get("OldRecordId")), literal(merge.get("NewRecordId"))];
+    const [old, left] = [idSql(merge.get("OldRecordId")), idSql(merge.get("NewRecordId"))];
     found.set(model, (found.get(model) ?? new Map()).set(old, left));
   }
   return found;
@@ -116,10 +110,10 @@ function readMerged(): Merges {
  * the references would count as missing, and new records go for that.
  */
 async function redirectingSqls(merges: Merges): Promise<string[]> {
-  const { rows } = await runSql("SELECT DISTINCT [ModelName] FROM [SysMobileLog]");
+  const rows = await readRows("SELECT DISTINCT [ModelName] FROM [SysMobileLog]");
   const sqls: string[] = [];
-  for (let index = 0; index < rows.length; index++) {
-    const name = String(rows.item(index).ModelName);
+  for (const { ModelName } of rows) {
+    const name = String(ModelName);
     find<BaseModelClass>(name)?.ColumnConfigs.eachKey((key, column) => {
       const merged = modelUtils.isLookupColumn(column) && merges.get(find(column.modelName ?? "") as BaseModelClass);
       if (!merged) return;

@@ -1,7 +1,6 @@
-import { ColumnTypes } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
-import { runSql } from "#database/runSqls";
-import { sqlValues } from "#database/sql/literals";
+import { readRows } from "#database/runSqls";
+import { idSql } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { published } from "#toolkit/classes/publish";
 import { eraseUnneeded } from "../changeLog/erasing";
@@ -71,11 +70,11 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
     const ids = new Set<string>();
     // Each page begins behind the last identifier of the one before: the user may add or delete records meanwhile.
     for (let last: string | null = null, count = size; count === size; ) {
-      const condition = last === null ? "" : ` WHERE ${key} > ${literal(last)}`;
-      const page = await execute(`${select}${condition} ORDER BY ${key} LIMIT ${Number(size)}`);
-      count = page.rows.length;
-      for (let index = 0; index < count; index++) {
-        last = String(page.rows.item(index).Id);
+      const condition = last === null ? "" : ` WHERE ${key} > ${idSql(last)}`;
+      const page = await readRows(`${select}${condition} ORDER BY ${key} LIMIT ${Number(size)}`, unlogged);
+      count = page.length;
+      for (const { Id } of page) {
+        last = String(Id);
         ids.add(last);
       }
     }
@@ -99,8 +98,9 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
   static async removeRecords(item: DataImportSyncItem, ids: readonly string[], { run }: Merge): Promise<void> {
     if (ids.length === 0) return;
     const needed = await neededRecordsSql(item.modelName, item.moment);
-    const { rows } = await execute(`SELECT [RecordId] AS [Id] FROM (${needed})`);
-    const kept = new Set(Array.from({ length: rows.length }, (_, index) => rows.item(index).Id));
+    const kept = new Set(
+      (await readRows(`SELECT [RecordId] FROM (${needed})`, unlogged)).map(({ RecordId }) => RecordId),
+    );
     for (const id of ids) {
       if (kept.has(id)) continue;
       await run.proceed();
@@ -111,6 +111,4 @@ export class DataMergeSyncModule extends BaseDataSyncModule {
 
 const keyOf = ({ model }: DataImportSyncItem) => model.PrimaryColumnName ?? "Id";
 const idOf = (record: BaseModel) => String(record.getPrimaryColumnValue());
-const literal = (id: string) => sqlValues.convert(id, ColumnTypes.guid);
-
-const execute = (sql: string) => runSql(sql, { disableLog: true });
+const unlogged = { disableLog: true };

@@ -43,6 +43,19 @@ export interface ExportConfig extends SyncConfig {
 /** A record is sent again so many times at most, each time with something mended. */
 const maxRepairs = 5;
 
+/** A change that failed, and what is known of it. */
+interface Refused {
+  readonly logRecord: LogRecord;
+  readonly record: BaseModel;
+  readonly exception: Exception;
+  /** Whether the server has the change, and only the record's files are missing. */
+  readonly isTold: boolean;
+  readonly mayRepeat: boolean;
+}
+
+/** What becomes of it: the server has it, it is sent once more, or nothing else is done about it in this export. */
+type Settlement = "done" | "again" | "over";
+
 const idOf = (logRecord: LogRecord) => (logRecord.get("RecordId") as string).toLowerCase();
 
 /**
@@ -159,16 +172,6 @@ export class ChangeExport {
     this.refused.push({ logRecordId: logRecord.getId() as string, recordId, action, exception, additionalData });
   }
 
-  /** The same of one that was taken back, which the other page may have told before. */
-  private async forgetUndone(logRecord: LogRecord, exception: Exception, additionalData?: RefusalData): Promise<void> {
-    const [recordId, action] = [logRecord.get("RecordId") as string, logRecord.get("Action") as string];
-    const failure = { logRecordId: null, recordId, action, exception, additionalData };
-    // Nobody would tell of it again: the change goes as the entry comes.
-    const telling = ErrorLogManager.buildUndoneSql(failure, logRecord.getId() as string);
-    const [told] = await forgetChanges([logRecord], [telling]);
-    if (told?.rowsAffected) this.refused.push(failure);
-  }
-
   isWanted(logRecord: LogRecord): boolean {
     const isWanted = handlerOfRuns().shouldExportLogRecord(logRecord);
     if (!isWanted) this.leave(logRecord);
@@ -231,7 +234,7 @@ export class ChangeExport {
     error: unknown,
     isTold: boolean,
     mayRepeat: boolean,
-  ): Promise<"done" | "again" | "over"> {
+  ): Promise<Settlement> {
     if (isSilence(error) || isObstacle(error)) throw error;
     // A later export has taken over.
     if (!this.run.isCurrent()) await this.run.proceed();
@@ -240,61 +243,94 @@ export class ChangeExport {
       logRecord.get("Action") === LogActions.Delete && !(exception instanceof ODataItemNotFoundException);
     // The other page has brought the record back already, and the user may have deleted it once more.
     if (isUndoable && !(await isLogged(logRecord))) return "over";
-    const { memory } = this;
-    const areMergesRead = this.run.config.areMergesRead === true;
-    const refusal = { logRecord, record, exception, memory, areMergesRead };
+    const refused = { logRecord, record, exception, isTold, mayRepeat };
     const resolution = await promised<Resolution>(({ success, cancelled }) =>
-      dataExportExceptionResolver.resolve({ ...refusal, callback: success, cancelled }),
+      dataExportExceptionResolver.resolve({ ...this.refusalOf(refused), callback: success, cancelled }),
     );
+    if (await this.mendStamps(refused, resolution)) return "again";
     const { isIgnorable, isNotActual, isResolved, isUndone, additionalData } = resolution;
-    const { potentialIrrelevantRecords: doubtful } = resolution;
-    const id = record.getPrimaryColumnValue() as string;
+    if (!isIgnorable) return this.keep(refused, additionalData);
+    if (isUndone) return this.forgetUndone(refused, additionalData);
+    if (!isNotActual && !isResolved) return this.passOver(refused);
+    if (isNotActual && !resolution.potentialIrrelevantRecords) return this.followMerge(refused);
+    return this.settleReferences(refused, resolution);
+  }
+
+  private refusalOf({ logRecord, record, exception }: Refused) {
+    const areMergesRead = this.run.config.areMergesRead === true;
+    return { logRecord, record, exception, memory: this.memory, areMergesRead };
+  }
+
+  /** The refusal may be about who has made or changed the record. */
+  private async mendStamps({ record, mayRepeat }: Refused, resolution: Resolution): Promise<boolean> {
+    const { isResolved, potentialIrrelevantRecords: doubtful, additionalData } = resolution;
     const missingFrom = isResolved ? null : (doubtful?.[0]?.modelName ?? additionalData?.tableName);
-    if (missingFrom && mayRepeat && (await mendStamps(record, missingFrom))) {
-      forgetCreate(memory, id);
+    if (!missingFrom || !mayRepeat || !(await mendStamps(record, missingFrom))) return false;
+    forgetCreate(this.memory, record.getPrimaryColumnValue() as string);
+    return true;
+  }
+
+  /** The change stays, and the user hears of it. */
+  private async keep({ logRecord, exception, isTold }: Refused, data?: RefusalData): Promise<Settlement> {
+    // The other page has seen to it, or it went with the record.
+    if (!(await isLogged(logRecord))) return "over";
+    this.refuse(logRecord, exception, data);
+    if (!isTold) this.leave(logRecord);
+    return "over";
+  }
+
+  /** The change was taken back, which the other page may have told before. */
+  private async forgetUndone({ logRecord, exception }: Refused, additionalData?: RefusalData): Promise<Settlement> {
+    const [recordId, action] = [logRecord.get("RecordId") as string, logRecord.get("Action") as string];
+    const failure = { logRecordId: null, recordId, action, exception, additionalData };
+    // Nobody would tell of it again: the change goes as the entry comes.
+    const telling = ErrorLogManager.buildUndoneSql(failure, logRecord.getId() as string);
+    const [told] = await forgetChanges([logRecord], [telling]);
+    if (told?.rowsAffected) this.refused.push(failure);
+    return "over";
+  }
+
+  /** The server has what the change tells. */
+  private passOver({ logRecord, record }: Refused): Settlement {
+    if (logRecord.get("Action") !== LogActions.Create || !this.erased.has(idOf(logRecord))) return "done";
+    // A late request has made the old one once more, which becomes the new one.
+    logRecord.set("Action", LogActions.Update);
+    logRecord.set("ColumnNames", changedColumns(logRecord, record) as unknown as string);
+    return "again";
+  }
+
+  /** The server has no such record: others have merged or erased it. */
+  private async followMerge(refused: Refused): Promise<Settlement> {
+    const { record, mayRepeat } = refused;
+    const id = record.getPrimaryColumnValue() as string;
+    const left = mayRepeat && (await readMergedInto(id));
+    if (left) {
+      record.set(record.self.PrimaryColumnName ?? "Id", left);
       return "again";
     }
-    const keep = async (data?: RefusalData) => {
-      // The other page has seen to it, or it went with the record.
-      if (!(await isLogged(logRecord))) return "over" as const;
-      this.refuse(logRecord, exception, data);
-      if (!isTold) this.leave(logRecord);
-      return "over" as const;
-    };
-    if (!isIgnorable) return keep(additionalData);
-    if (isUndone) {
-      await this.forgetUndone(logRecord, exception, additionalData);
-      return "over";
-    }
-    if (!isNotActual && !isResolved) {
-      if (logRecord.get("Action") !== LogActions.Create || !this.erased.has(idOf(logRecord))) return "done";
-      // A late request has made the old one once more, which becomes the new one.
-      logRecord.set("Action", LogActions.Update);
-      logRecord.set("ColumnNames", changedColumns(logRecord, record) as unknown as string);
-      return "again";
-    }
-    if (isNotActual && !doubtful) {
-      const left = mayRepeat && (await readMergedInto(id));
-      if (left) {
-        record.set(record.self.PrimaryColumnName ?? "Id", left);
-        return "again";
-      }
-      // The user has erased it, too, since the export began.
-      return (await isWaiting(id, LogActions.Delete)) ? "over" : keep(goneData(record));
-    }
-    const isMended = isResolved || (await mendReferences(logRecord, record, doubtful ?? [], areMergesRead));
+    // The user has erased it, too, since the export began.
+    return (await isWaiting(id, LogActions.Delete)) ? "over" : this.keep(refused, goneData(record));
+  }
+
+  /** The server lacks records to which the refused one refers. */
+  private async settleReferences(refused: Refused, resolution: Resolution): Promise<Settlement> {
+    const { logRecord, record, mayRepeat } = refused;
+    const doubtful = resolution.potentialIrrelevantRecords ?? [];
+    const refusal = this.refusalOf(refused);
+    const isMended =
+      resolution.isResolved || (await mendReferences(logRecord, record, doubtful, refusal.areMergesRead));
     if (isMended && mayRepeat) return "again";
     // The user has made it since the export began: the next one sends it first.
-    for (const { id } of doubtful ?? []) {
+    for (const { id } of doubtful) {
       if (!(await isWaiting(id, LogActions.Create))) continue;
       this.leave(logRecord);
       return "over";
     }
     // It was taken for settled, and what refers to the record has to know better.
-    const data = referenceData(record, doubtful ?? []);
+    const data = referenceData(record, doubtful);
     BaseActionExceptionResolver.setExceptionsData({ ...refusal, callback: () => {} });
-    keepData(memory, id, data);
-    return keep(data);
+    keepData(this.memory, record.getPrimaryColumnValue() as string, data);
+    return this.keep(refused, data);
   }
 
   /** What the user reads when the export has ended, in place of the former entries. It ends all the same when that fails. */

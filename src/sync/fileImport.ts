@@ -15,7 +15,7 @@ import { promised, run as runCallback } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
 import { changedSinceSql, readChangedSince } from "./changeLog/neededRecords";
-import { readMoment } from "./changeLog/sentChanges";
+import { readMoment, type SentMoment } from "./changeLog/sentChanges";
 import { ErrorLogManager } from "./errorLog/errorLogManager";
 import { readRecords } from "./loading/readRecords";
 import { concernsAllFiles, noteMissingFiles, readMissingFiles } from "./missingFiles";
@@ -42,7 +42,7 @@ export interface FileImportConfig extends SyncConfig {
   isRepeated?: boolean;
   importingFile?: ((progress: FileProgress) => void) | null;
   /** When the server was asked for the rows; now, unless told otherwise. */
-  moment?: number | undefined;
+  moment?: SentMoment | undefined;
 }
 
 /**
@@ -86,7 +86,7 @@ export class BinaryDataImportSyncModule extends BaseSyncModule {
 async function readUnchanged(
   { modelName, binaryColumnName, isRepeated, filters: given = null }: FileImportConfig,
   known: readonly string[],
-  moment: number,
+  moment: SentMoment,
 ): Promise<BaseModel[]> {
   const model = classOf(modelName);
   const missing = Filter.create({ property: keyOf(model), funcType: FilterFunctions.In, funcArgs: [...known] });
@@ -105,7 +105,7 @@ async function readUnchanged(
 async function takeCachedFiles(
   rows: readonly BaseModel[],
   config: FileImportConfig,
-  moment: number,
+  moment: SentMoment,
 ): Promise<BaseModel[]> {
   if (rows.length === 0) return [];
   const cached = await promised<BaseStore>((answers) => fileCache.loadStore(answers));
@@ -166,7 +166,7 @@ function tellFailure(row: BaseModel, exception: Exception): Promise<void> {
 async function savePaths(
   paths: readonly [row: BaseModel, path: unknown][],
   config: FileImportConfig,
-  moment: number,
+  moment: SentMoment,
 ): Promise<void> {
   const { modelName, binaryColumnName } = config;
   const model = classOf(modelName);

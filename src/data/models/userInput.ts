@@ -1,24 +1,26 @@
 import type { RecordModel } from "#toolkit/records/record";
 import { detailsOf, removedDetailsOf } from "./associatedRecords";
 
+/** Counts what the user changes: a clock may fall back. */
+export type InputMoment = number & { readonly counts?: "input" };
+
 /** The columns that the user has changed, each with its latest moment. Default values, rules and scripts change records, too. */
-const typed = new WeakMap<RecordModel, Map<string, number>>();
-/** Moments are counted: a clock may fall back. */
-let moment = 0;
+const typed = new WeakMap<RecordModel, Map<string, InputMoment>>();
+let moment: InputMoment = 0;
 
 /** Notes that a change of a column is the user's. */
 export function noteInput(record: RecordModel, column: string): void {
-  const columns = typed.get(record) ?? new Map<string, number>();
+  const columns = typed.get(record) ?? new Map<string, InputMoment>();
   typed.set(record, columns.set(column, ++moment));
 }
 
-export const readInputMoment = (): number => moment;
+export const readInputMoment = (): InputMoment => moment;
 
 /** When the user has last changed a column; undefined where somebody else has. */
-export const inputMomentOf = (record: RecordModel, column: string): number | undefined =>
+export const inputMomentOf = (record: RecordModel, column: string): InputMoment | undefined =>
   typed.get(record)?.get(column);
 
-export const isChangedSince = (record: RecordModel, column: string, since: number): boolean =>
+export const isChangedSince = (record: RecordModel, column: string, since: InputMoment): boolean =>
   (inputMomentOf(record, column) ?? 0) > since;
 
 /** Whether the user has changed something of this very record that no save has taken yet. */

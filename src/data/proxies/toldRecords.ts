@@ -31,14 +31,16 @@ interface Told {
 const { CreatedOn, ModifiedOn } = SystemColumnName;
 const logged = { create: LogActions.Create, update: LogActions.Update, destroy: LogActions.Delete };
 
-let count = 0;
-const latest = new Map<unknown, number>();
-
 /** How often the server has been told of any record. */
-export const countTold = (): number => count;
+export type ToldMoment = number & { readonly counts?: "told" };
+
+let count: ToldMoment = 0;
+const latest = new Map<unknown, ToldMoment>();
+
+export const countTold = (): ToldMoment => count;
 
 /** Whether the server was told of a record since that was so many times: what was read then is old. */
-export const isToldSince = (recordId: unknown, moment: number): boolean => (latest.get(recordId) ?? 0) > moment;
+export const isToldSince = (recordId: unknown, moment: ToldMoment): boolean => (latest.get(recordId) ?? 0) > moment;
 
 /**
  * In hybrid mode the device has copies of the records that it keeps, and of others that belong to them. Pages read these, so what

@@ -8,7 +8,7 @@ import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
-import { inputMomentOf, isChangedSince } from "#data/models/userInput";
+import { type InputMoment, inputMomentOf, isChangedSince } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { findSubstitute } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -54,7 +54,7 @@ export function replaceOutdated(saving: Saving): void {
 const isSame = (one: BaseModel, other: BaseModel) => one.modelName === other.modelName && one.getId() === other.getId();
 
 /** What is saved may have been typed long before, such as what was refused and is sent once more. */
-function replaceOlder(other: BaseModel, saved: BaseModel, columns: readonly string[] | null, since: number): void {
+function replaceOlder(other: BaseModel, saved: BaseModel, columns: readonly string[] | null, since: InputMoment): void {
   const momentOf = (column: string) => Math.min(since, inputMomentOf(saved, column) ?? since);
   const isOlder = (column: string) => other.isModified(column) && !isChangedSince(other, column, momentOf(column));
   const outdated = (columns ?? Object.keys(other.modified)).filter(isOlder);

@@ -12,6 +12,7 @@ import { promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { neededRecordsSql } from "../changeLog/neededRecords";
+import type { SentMoment } from "../changeLog/sentChanges";
 import { ModelDataSaveManager } from "../import/saveManager";
 
 export interface KeptRecords {
@@ -24,7 +25,7 @@ export interface KeptRecords {
   /** Whether the server has no other details of them than they hold. */
   hasAllDetails?: boolean;
   /** When the server was asked for them. */
-  moment?: number | undefined;
+  moment?: SentMoment | undefined;
 }
 
 /** Writes records of the server into the local database as synchronization does: what the user has changed stays. */
@@ -63,7 +64,7 @@ class ModelCacheStore extends Base {
   private async eraseOtherDetails(
     { modelName = "", name = "", parentColumnName = "", filters }: AssociationConfig,
     records: readonly BaseModel[],
-    moment: number | undefined,
+    moment: SentMoment | undefined,
   ): Promise<void> {
     const model = classOf(modelName);
     const property = model.PrimaryColumnName ?? "Id";

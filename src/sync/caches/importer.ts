@@ -25,7 +25,7 @@ import type { KeyedCollection } from "#toolkit/collections/keyedCollection";
 import { deepMerge, isEmpty, isPlainObject, ownValue } from "#toolkit/objects";
 import type { Store } from "#toolkit/records/store";
 import { neededRecordsSql } from "../changeLog/neededRecords";
-import { readMoment } from "../changeLog/sentChanges";
+import { readMoment, type SentMoment } from "../changeLog/sentChanges";
 import type { QueuedConfig } from "../queue/queueItem";
 import type { OperationConfig } from "../queue/syncManager";
 import { syncManager } from "../queue/syncManager";
@@ -167,7 +167,7 @@ export class BaseModelCacheImporter extends options(Base, {
     data: KeyedCollection<Store>;
     modelConfigs: readonly KeptModel[];
     /** When the server was asked. */
-    moment?: number;
+    moment?: SentMoment;
     cancellationId?: string | null | undefined;
     callback: (recordIds: string[]) => void;
     cancelled?: () => void;
@@ -213,7 +213,7 @@ export class BaseModelCacheImporter extends options(Base, {
   /** All or none. What the user did to a record, and the server doesn't know yet, keeps it on the device. */
   private async eraseRows(
     stale: readonly { modelName: string; ids: string[] }[],
-    moment: number | undefined,
+    moment: SentMoment | undefined,
   ): Promise<string[]> {
     if (stale.length === 0) return [];
     const keyOf = (modelName: string) => encodeName(primaryColumnOf(modelName));

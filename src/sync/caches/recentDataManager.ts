@@ -3,7 +3,7 @@ import { ColumnExpression } from "#data/dataService/expressions";
 import { ExistsFilter } from "#data/dataService/filters";
 import type { BaseModel } from "#data/models/baseModel";
 import { EventManager } from "#data/models/eventManager";
-import { countTold, isToldSince, isUnknownToServer } from "#data/proxies/toldRecords";
+import { countTold, isToldSince, isUnknownToServer, type ToldMoment } from "#data/proxies/toldRecords";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { recentsDataManager } from "#database/local/recentsDataManager";
@@ -12,7 +12,7 @@ import { type Answers, isSilence, promised, run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { neededRecordsSql } from "../changeLog/neededRecords";
-import { readMoment } from "../changeLog/sentChanges";
+import { readMoment, type SentMoment } from "../changeLog/sentChanges";
 import { modelCacheStore } from "./cacheStore";
 import { modelCacheUtils, nameOf } from "./cacheUtils";
 import { type CacheSynchronization, SynchronizableCacheManager } from "./synchronizableManager";
@@ -36,9 +36,9 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
   /** What tells that a record can be read and changed on the device, though others that belong to it are still to come. */
   private readonly arrivals = new Map<string, Arrival>();
   /** By identifier: when somebody asked whether a record is kept, who reads it then, from the server if it isn't. */
-  private readonly moments = new Map<string, number>();
+  private readonly moments = new Map<string, SentMoment>();
   /** The same for what pages tell the server at once, since the record was stored last. */
-  private readonly firstAsked = new Map<string, number>();
+  private readonly firstAsked = new Map<string, ToldMoment>();
 
   /** The record is erased whatever becomes of this. */
   eraseRecentOnModelEvent({ success, cancelled, scope }: Answers, { record }: { record: BaseModel }): void {

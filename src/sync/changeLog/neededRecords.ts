@@ -5,7 +5,7 @@ import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { sqlValues } from "#database/sql/literals";
 import { encodeColumnName, encodeName } from "#database/sql/names";
-import { isAnyOnItsWay, sentSinceSql } from "./sentChanges";
+import { isAnyOnItsWay, type SentMoment, sentSinceSql } from "./sentChanges";
 
 const isOf = (modelName: string) => `[ModelName] = ${sqlValues.convert(modelName, ColumnTypes.string)}`;
 const isDeleted = `[Action] = '${LogActions.Delete}'`;
@@ -16,7 +16,7 @@ export function changedRecordsSql(modelName: string): string {
 }
 
 /** The same for whoever has asked the server at a moment: it didn't know either what it was told since. */
-export function changedSinceSql(modelName: string, moment?: number): string {
+export function changedSinceSql(modelName: string, moment?: SentMoment): string {
   const waiting = changedRecordsSql(modelName);
   if (moment === undefined) return waiting;
   // What was changed at the server, and has no copy yet, comes as it was, and is then read once more.
@@ -24,7 +24,7 @@ export function changedSinceSql(modelName: string, moment?: number): string {
   return `${waiting} UNION ALL ${sentSinceSql(moment, `${isOf(modelName)} AND ${isHere}`)}`;
 }
 
-export async function readChangedSince(modelName: string, moment: number): Promise<ReadonlySet<string>> {
+export async function readChangedSince(modelName: string, moment: SentMoment): Promise<ReadonlySet<string>> {
   return new Set(await readIds(changedSinceSql(modelName, moment)));
 }
 
@@ -33,7 +33,7 @@ async function readIds(sql: string): Promise<string[]> {
 }
 
 /** Those that the user has deleted, and not made anew. */
-export function deletedSinceSql(modelName: string, moment?: number): string {
+export function deletedSinceSql(modelName: string, moment?: SentMoment): string {
   const waiting = `${changedRecordsSql(modelName)} AND ${isDeleted}`;
   const isBoth = `${isOf(modelName)} AND ${isDeleted}`;
   const deleted = moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isBoth)}`;
@@ -44,7 +44,7 @@ export function deletedSinceSql(modelName: string, moment?: number): string {
  * The query of all identifiers of a model's records that can't go yet: something waits for the server that the user did to
  * them, or to the details that would go along. Who goes by what the server has answered says when it was asked.
  */
-export async function neededRecordsSql(modelName: string, moment?: number): Promise<string> {
+export async function neededRecordsSql(modelName: string, moment?: SentMoment): Promise<string> {
   return neededSql(modelName, await readDetails(), [], moment);
 }
 
@@ -56,7 +56,7 @@ export async function isWaiting(recordId: string, action: (typeof LogActions)["C
 }
 
 /** Which of a model's records that are still here the server has got from the device since a moment. */
-export function readSentSince(modelName: string, moment: number): Promise<string[]> {
+export function readSentSince(modelName: string, moment: SentMoment): Promise<string[]> {
   const isHere = `[RecordId] IN (SELECT [Id] FROM ${encodeName(modelName)})`;
   return readIds(`SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, `${isOf(modelName)} AND ${isHere}`)})`);
 }
@@ -78,7 +78,7 @@ export interface Owner {
 }
 
 /** Which records own those of a model; nobody needs to know as long as the user has deleted none. */
-export async function ownersOf(modelName: string, moment?: number): Promise<Owner[]> {
+export async function ownersOf(modelName: string, moment?: SentMoment): Promise<Owner[]> {
   const waiting = `SELECT [RecordId] FROM [SysMobileLog] WHERE ${isDeleted}`;
   const deleted = moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isDeleted)}`;
   const rows = await readRows(`SELECT 1 FROM (${deleted}) LIMIT 1`, { disableLog: true });
@@ -114,7 +114,7 @@ async function readDetails(): Promise<Details> {
 }
 
 /** The database erases no further when it comes to a model again. */
-function neededSql(modelName: string, details: Details, above: readonly string[], moment?: number): string {
+function neededSql(modelName: string, details: Details, above: readonly string[], moment?: SentMoment): string {
   const own = changedSinceSql(modelName, moment);
   if (above.includes(modelName)) return own;
   const masters = (details.get(modelName) ?? []).map(({ model, column }) => {

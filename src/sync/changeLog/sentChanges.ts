@@ -10,6 +10,9 @@ import { slices } from "../slices";
 // each export notes here what it sends. Whoever asks the server for records reads the moment first: what was sent since then
 // counts more than the answer.
 
+/** The number of the latest note at some time. */
+export type SentMoment = number & { readonly counts?: "sent" };
+
 const notes = "[SysMobileSentChange]";
 
 /** One note for each record, page and state. Numbers only rise, also when notes have gone. */
@@ -33,7 +36,7 @@ const makeNotes = () => runSqls([creatingSql], settings);
 let areMade = false;
 
 /** Either page may be the first that needs the notes. */
-export async function readMoment(): Promise<number> {
+export async function readMoment(): Promise<SentMoment> {
   if (!areMade) await makeNotes();
   areMade = true;
   const read = () => runSql(`SELECT ifnull(max([Number]), 0) AS [Latest] FROM ${notes}`, settings);
@@ -43,7 +46,7 @@ export async function readMoment(): Promise<number> {
 }
 
 /** The query of the identifiers of records that were sent since; the condition is one that the change log knows, too. */
-export const sentSinceSql = (moment: number, condition: string) =>
+export const sentSinceSql = (moment: SentMoment, condition: string) =>
   `SELECT [RecordId] FROM ${notes} WHERE [Number] > ${moment} AND ${isSent} AND ${condition}`;
 
 /** Whether the server may have heard of changes that are still in the log, as far as a condition concerns them. */
@@ -91,7 +94,7 @@ export interface Crossing {
 
 /** What one export notes of its changes, and what it finds of the other page's. */
 export class Sending {
-  private moment = 0;
+  private moment: SentMoment = 0;
   /** Requests of the other page for which a change has stayed in the log. */
   private readonly awaited = new Set<number>();
 

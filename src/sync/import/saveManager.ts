@@ -11,6 +11,7 @@ import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { changedSinceSql, deletedSinceSql, type Owner, ownersOf } from "../changeLog/neededRecords";
+import type { SentMoment } from "../changeLog/sentChanges";
 import { slices } from "../slices";
 
 /** So many rows are written by one statement. */
@@ -21,7 +22,7 @@ export interface SaveConfig extends Answers {
   /** What becomes of rows that are there; unless told otherwise they are replaced. */
   insertConflictResolutionStrategy?: QueryConflictResolutionStrategy | null | undefined;
   /** When the server was asked for them. */
-  moment?: number | undefined;
+  moment?: SentMoment | undefined;
 }
 
 /**
@@ -73,7 +74,7 @@ export class ModelDataSaveManager extends options(Base, {
 }
 
 /** Many records refer to the same ones. What the user has deleted doesn't come back as a bare name. */
-function lookupSqls(records: readonly BaseModel[], columns: readonly string[], moment?: number): string[] {
+function lookupSqls(records: readonly BaseModel[], columns: readonly string[], moment?: SentMoment): string[] {
   const isDeleted = (modelName: string) => deletedSinceSql(modelName, moment);
   const sqlsOf = (record: BaseModel) => InsertBuilder.buildCachingSqlForLookups(record, columns, false, isDeleted);
   return [...new Set(records.flatMap(sqlsOf))];

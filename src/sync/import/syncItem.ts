@@ -4,6 +4,7 @@ import { classOf } from "#database/sql/models";
 import type { ImportItem } from "#structure/manifest";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
+import type { SentMoment } from "../changeLog/sentChanges";
 import type { SyncScheduleManager } from "../dates/scheduleManager";
 import type { BaseModelDataLoader, ModelFilters } from "../loading/modelDataLoader";
 import type { FileColumn } from "./importedColumns";
@@ -28,7 +29,7 @@ export class DataImportSyncItem extends Base {
   dataSaveManager!: ModelDataSaveManager;
   syncScheduleManager!: SyncScheduleManager;
   /** Before the server was asked for the rows: what the user has saved since counts more. */
-  moment: number | undefined = undefined;
+  moment: SentMoment | undefined = undefined;
   /**
    * Whether changes of its records were still on their way when it was read. They were left alone, and the server may have got
    * them before this import.

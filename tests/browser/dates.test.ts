@@ -111,6 +111,15 @@ describe("a date field", () => {
     expect(await run("return Quovane.ComponentRegistry.get('readonly').showPicker()")).toBe(false);
   });
 
+  test.each([
+    ["date", []],
+    ["start", ["Feb 29 1992 09:00"]],
+  ])("keeps the 29th of February of another year: %s", async (id, kept) => {
+    await run(`Quovane.ComponentRegistry.get("${id}").setValue(new Date(1992, 1, 29, 9, 2))`);
+    await open(id);
+    expect(await choose()).toEqual(kept);
+  });
+
   test("has no date in the years that stand for none", async () => {
     const seen = await run(`field = Quovane.ComponentRegistry.get("date");
       field.setValue({ year: 1901, month: 5, day: 2 });

@@ -80,9 +80,10 @@ export class DatePicker extends options(Picker, {
   turnTo(value: unknown, animated = false): void {
     const parts = isDate(value) ? partsOf(value) : isPlainObject(value) ? (value as DateParts) : {};
     this.wheels.get("day")?.setLimit(31);
-    for (const [name, wheel] of this.wheels) {
+    // The day comes after what limits it, wherever its wheel stands.
+    for (const name of ["year", "month", "day", "hour", "minute"] as const) {
       const part = parts[name];
-      if (part !== undefined) wheel.setValue(part, animated);
+      if (part !== undefined) this.wheels.get(name)?.setValue(part, animated);
     }
     this.limitDays();
   }

@@ -3,17 +3,21 @@ import { plugin } from "#device/plugins/bridge";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { environment } from "#toolkit/environment";
+import { within } from "#toolkit/numbers";
+import { showCaretLine } from "./caretLine";
 
-/** Room kept between the focused input and the soft keyboard. */
+/** Room kept between the line that is being written and the soft keyboard; scrolled content keeps as much from its edge. */
 const margin = 10;
 
-/** Keeps the focused input in sight while the soft keyboard is open. */
+/** Keeps the line that is being written in sight while the soft keyboard is open. */
 class Keyboard extends Base {
   /** The input that has the focus: inputs set it on focus and clear it on blur. */
   ActiveElement: Element | null = null;
   isOpen = false;
   /** Of the page, as far as the open keyboard covers it. */
   private height = 0;
+  /** Tells when the text that is being written gets another line. */
+  private growth: ResizeObserver | null = null;
 
   override construct(config: Record<string, unknown>): void {
     super.construct(config);
@@ -37,6 +41,7 @@ class Keyboard extends Base {
       );
       windowEvents.addEventListener("native.keyboardhide", () => {
         this.setHeight(0);
+        this.growth?.disconnect();
         this.setOffset(0);
       });
     });
@@ -44,12 +49,7 @@ class Keyboard extends Base {
 
   onKeyboardShow(keyboardHeight: number): void {
     this.setHeight(keyboardHeight);
-    if (!this.ActiveElement) return;
-    const { bottom } = this.ActiveElement.getBoundingClientRect();
-    // A keyboard tells again when it grows: by then the page has moved.
-    const moved = Number.parseFloat(document.body.style.top) || 0;
-    const hidden = bottom - moved + margin - (document.body.clientHeight - keyboardHeight);
-    if (hidden > 0) this.setOffset(-hidden);
+    this.follow();
   }
 
   /** What fills the screen keeps clear of it by the style's property. */
@@ -65,7 +65,26 @@ class Keyboard extends Base {
 
   /** Another input has got the focus: a keyboard that is open already doesn't tell again. */
   follow(): void {
-    if (this.height > 0) this.onKeyboardShow(this.height);
+    this.growth?.disconnect();
+    const { ActiveElement: input } = this;
+    if (!input || this.height <= 0) return;
+    this.showLine(input);
+    let { clientHeight } = input;
+    this.growth = new ResizeObserver(() => {
+      if (input.clientHeight === clientHeight || input !== this.ActiveElement) return;
+      ({ clientHeight } = input);
+      this.showLine(input);
+    });
+    this.growth.observe(input);
+  }
+
+  /** Moves the page by as little as will do, and never further than the keyboard is high. */
+  private showLine(input: Element): void {
+    const { top, bottom } = showCaretLine(input);
+    const moved = Number.parseFloat(document.body.style.top) || 0;
+    const hidden = Math.max(bottom + margin - (document.body.clientHeight - this.height), Math.min(top, 0));
+    const offset = within(moved - hidden, -this.height, 0);
+    if (offset !== moved) this.setOffset(offset);
   }
 
   /** Early builds of Windows 10 open the keyboard only when they are asked to. */

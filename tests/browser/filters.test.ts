@@ -179,6 +179,20 @@ describe("the form with a field for each column", () => {
     expect([await shown(), await run("return folds")]).toEqual([first, [true, false]]);
   });
 
+  test("gets shorter for the keyboard, shows the field that was tapped, and moves no further", async () => {
+    await run("form.setColumnConfigs(Object.fromEntries(Object.entries(form.columnConfigs).reverse()))");
+    const name = page.getByLabel("Name");
+    await name.tap();
+    await run(`dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight: 320 }))`);
+    const place = await name.evaluate((input) => {
+      const { bottom } = input.getBoundingClientRect();
+      const end = input.closest(".x-scroll-container")?.getBoundingClientRect().bottom ?? 0;
+      return [bottom <= end, end <= innerHeight - 320, document.body.style.top];
+    });
+    expect(place).toEqual([true, true, ""]);
+    await run(`dispatchEvent(new Event("native.keyboardhide"))`);
+  });
+
   test("keeps the ends of a range in order, and wants one of them", async () => {
     const [from, to] = [page.getByLabel("From"), page.getByLabel("To")];
     const type = async (end: typeof from, text: string) => {

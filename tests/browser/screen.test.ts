@@ -385,6 +385,38 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
   expect(steps).toEqual(["", "", "-1px", "-40px", 10, "0px"]);
 });
 
+test("the page follows the line of a long text in which the user writes, up to the keyboard's height", async () => {
+  const tops = await observe(async ({ Quovane, viewport }, log) => {
+    const text = new Quovane.TextArea({ value: "A line.\n".repeat(40) });
+    const box = new Quovane.Container({ scrollable: true, left: 0, top: 0, width: 300, height: "100%", items: [text] });
+    viewport.add(box);
+    const moveTo = (line: number) => text.inputElement.setSelectionRange(line * 8, line * 8);
+    const grown = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    text.focus();
+    await new Promise((moved) => setTimeout(moved, 20));
+    moveTo(5);
+    box.getScrollable().scrollTo(0, 0);
+    const show = (keyboardHeight: number) => {
+      dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight }));
+      log(Number.parseFloat(document.body.style.top) || 0);
+    };
+    show(300);
+    moveTo(20);
+    show(300);
+    document.execCommand("insertText", false, "\n");
+    await grown();
+    show(300);
+    moveTo(40);
+    show(300);
+    show(250);
+    dispatchEvent(new Event("native.keyboardhide"));
+    text.blur();
+  });
+  const [early, later = 0, next, last, lower] = tops as number[];
+  expect([early, next, last, lower]).toEqual([0, later - 24, -300, -250]);
+  expect(later).toBeLessThan(0);
+});
+
 test("the viewport tells when the device is turned, and closes the keyboard before", async () => {
   await page.evaluate(() => {
     const { viewport, steps, QVSoftKeyBoard } = globalThis as Script;

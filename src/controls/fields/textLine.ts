@@ -5,10 +5,10 @@ import { published } from "#toolkit/classes/publish";
 import { ViewField } from "../record/viewField";
 import { TextArea } from "./textArea";
 
-const usual = { inputMode: null, autoCapitalize: null, spellCheck: null };
-const address = { autoCapitalize: "off", spellCheck: "false" };
+const usual = { inputMode: null, autoCapitalize: null, spellCheck: null, autoComplete: null };
+const address = { autoCapitalize: "off", spellCheck: "false", autoComplete: "off" };
 const keyboards: Partial<Record<ViewType, object>> = {
-  [ViewTypes.Phone]: { inputMode: "tel" },
+  [ViewTypes.Phone]: { inputMode: "tel", autoComplete: "off" },
   [ViewTypes.Email]: { inputMode: "email", ...address },
   [ViewTypes.Url]: { inputMode: "url", ...address },
 };

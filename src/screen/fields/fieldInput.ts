@@ -104,7 +104,11 @@ for (const [option, attribute] of Object.entries(attributes)) {
 
 /** The box of a text of several lines. */
 @published("Quovane.field.TextAreaInput", { type: "textareainput" })
-export class TextAreaInput extends options(FieldInput, { type: null as Attribute }) {
+export class TextAreaInput extends options(FieldInput, {
+  type: null as Attribute,
+  // "off" would tell Android's keyboards to suggest no words and to correct no slips.
+  autoComplete: null as Attribute,
+}) {
   protected override createInput(): HTMLTextAreaElement {
     return node("textarea", "x-input-el");
   }

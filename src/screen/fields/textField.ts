@@ -47,7 +47,11 @@ export class TextField extends options(Field, {
 }) {
   private isCapitalNext = false;
   private isEnterDown = false;
-  private readonly release = new Delay(() => this.removeCls(this.pressingCls));
+  private isPressed = false;
+  private readonly release = new Delay(() => {
+    this.isPressed = false;
+    this.removeCls(this.pressingCls);
+  });
   private readonly caretDelay = new Delay(() => {
     const input = this.inputElement as HTMLInputElement | null;
     // A text selected meanwhile stays selected.
@@ -144,8 +148,17 @@ export class TextField extends options(Field, {
 
   /** Makes the typed text the value, which raises "change" when it differs; also as the field is left. */
   protected takeOver(_isLeaving = false): void {
+    this.dropEndBlanks();
     const value = this.getValue();
     if (value !== this.readOption("value")) this.setValue(value);
+  }
+
+  /** Keyboards add a blank to each word that they suggest. It goes with the last one, when the user is done with the line. */
+  private dropEndBlanks(): void {
+    const { input, inputElement } = this;
+    if (!input || this.takesLines || (inputElement as HTMLInputElement).type === "password") return;
+    const isDone = this.isEnterDown || document.activeElement !== inputElement;
+    if (isDone && input.getText() !== textOf(this.readOption("value"))) this.showText(input.getText().trim());
   }
 
   /** Whether the user has typed something that isn't taken over yet. */
@@ -192,9 +205,9 @@ export class TextField extends options(Field, {
     this.showClearIcon();
   }
 
-  /** Shows the clear icon if there is something to clear and it may show now. */
+  /** Shows the clear icon if there is something to clear and it may show now. Several lines are no slip: they have none. */
   showClearIcon(isShowOnFocus = false): void {
-    const canShow = this.clearIcon && !this.readOnly && !this.disabled && !this.isEmpty();
+    const canShow = this.clearIcon && !this.takesLines && !this.readOnly && !this.disabled && !this.isEmpty();
     if (!canShow) this.hideClearIcon();
     else if (this.isClearIconStatic || isShowOnFocus) this.input?.setClearIconVisible(true);
   }
@@ -215,8 +228,10 @@ export class TextField extends options(Field, {
 
   onClearIconTap(event: Gesture): void {
     Analytics.trackEvent({ eventName: "Tap", properties: { control: "clear-icon", itemId: this.itemId } });
+    const hasFocus = document.activeElement === this.inputElement;
+    if (hasFocus) this.typeAnew("");
     this.showText("");
-    this.takeOver(document.activeElement !== this.inputElement);
+    this.takeOver(!hasFocus);
     this.fire("clearicontap", this, event);
   }
 
@@ -256,6 +271,12 @@ export class TextField extends options(Field, {
   /** What a text that is typed or pasted becomes as it goes in. */
   protected suitText(text: string): string {
     return text;
+  }
+
+  /** Replaces the text as the user would, who can then take that back. */
+  protected typeAnew(text: string): void {
+    (this.inputElement as HTMLInputElement | null)?.select();
+    document.execCommand(text ? "insertText" : "delete", false, text);
   }
 
   /** The browser can take back what goes in like this. */
@@ -316,10 +337,12 @@ export class TextField extends options(Field, {
     this.fire("focus", this, event);
     if (this.isDestroyed) return;
     this.isCapitalNext = this.isEmpty();
-    // A key selects the text unasked; a script that gives the focus may have selected what it is about to replace.
-    if ((event as { sourceCapabilities?: object | null }).sourceCapabilities !== null) this.moveCaretToEnd();
-    // Only afterwards does the browser put the caret under the finger, or select the text as it was asked to.
-    this.caretDelay.start(0);
+    if (!this.isPressed || !this.hasLines()) {
+      // A key selects the text unasked; a script that gives the focus may have selected what it is about to replace.
+      if ((event as { sourceCapabilities?: object | null }).sourceCapabilities !== null) this.moveCaretToEnd();
+      // Only afterwards does the browser put the caret under the finger, or select the text as it was asked to.
+      this.caretDelay.start(0);
+    }
     this.showClearIcon(true);
     event.stopPropagation();
     event.preventDefault();
@@ -341,6 +364,11 @@ export class TextField extends options(Field, {
     environment.windowEvents.removeEventListener("native.keyboardhide", this.onKeyboardHide);
   }
 
+  /** Whether the text takes more than one line: then the caret stays where the finger puts it. */
+  protected hasLines(): boolean {
+    return false;
+  }
+
   protected moveCaretToEnd(): void {
     const input = this.inputElement as HTMLInputElement | null;
     try {
@@ -352,6 +380,7 @@ export class TextField extends options(Field, {
 
   private onPress(): void {
     this.release.cancel();
+    this.isPressed = true;
     this.addCls(this.pressingCls);
     if (this.inputElement) labelEnterKey(this.inputElement);
     if (platform.isIOS && system.major < 13 && !this.useMask) this.focus();

@@ -39,8 +39,21 @@ export class TextAreaField extends options(TextField, {
     return super.applyComponent(isPlainObject(given) ? { xclass, ...given, type: null } : given);
   }
 
+  override initialize(): void {
+    super.initialize();
+    this.element.toggleCls("x-takes-lines", this.takesLines);
+  }
+
   updateMaxRows(maxRows: number | null): void {
     this.input?.setConfig({ maxRows });
+  }
+
+  protected override hasLines(): boolean {
+    const { textArea } = this;
+    if (!textArea) return false;
+    const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(textArea);
+    const lines = textArea.scrollHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
+    return lines > 1.5 * Number.parseFloat(lineHeight);
   }
 
   get textArea(): HTMLTextAreaElement | null {

@@ -97,6 +97,10 @@ describe("a text field", () => {
     await show("Quovane.field.Text", { label: "Name", required: true });
     const mark = () => run("getComputedStyle(field.labelElement, '::after').content");
     expect(await mark()).toContain('"*"');
+    // Not all browsers understand what keeps it from being read out.
+    const plain = await run(`[...document.styleSheets].flatMap((sheet) => [...sheet.cssRules])
+      .find((rule) => rule.selectorText === ".x-form-label[data-mark]::after").style.content`);
+    expect(plain).toBe("attr(data-mark)");
     await run("field.setPlaceHolder('As in the passport')");
     expect(await mark()).toBe("none");
   });
@@ -109,6 +113,12 @@ describe("a text field", () => {
     await clear.tap();
     expect(await run("changes.concat(document.activeElement === field.inputElement)")).toEqual([["", "text"], true]);
     expect(await clear.isVisible()).toBe(false);
+    // What a slip of the finger has emptied can be taken back.
+    await page.keyboard.press("Control+Z");
+    expect(await input.inputValue()).toBe("text");
+    const lines = await show("Quovane.TextArea", { value: "text" });
+    await lines.focus();
+    expect(await clear.count()).toBe(0);
     await show("Quovane.field.Text", { value: "text", isClearIconStatic: true });
     expect(await clear.isVisible()).toBe(true);
     await run("field.setReadOnly(true)");
@@ -132,6 +142,45 @@ describe("a text field", () => {
     await leave();
     await page.keyboard.press("Shift+Tab");
     expect(await run("field.inputElement.selectionStart")).toBe(3);
+  });
+
+  test("of more than one line keeps the caret where the finger put it, and gets it at the end otherwise", async () => {
+    const input = await show("Quovane.TextArea", { value: "one\ntwo\nthree" });
+    const caret = async () => {
+      await page.evaluate(() => new Promise((moved) => setTimeout(moved, 20)));
+      return run("field.inputElement.selectionStart");
+    };
+    await input.tap({ position: { x: 200, y: 20 } });
+    expect(await caret()).toBe(3);
+    await leave();
+    await expect.poll(() => run("field.element.hasCls('x-pressing')")).toBe(false);
+    await run("void field.focus()");
+    expect(await caret()).toBe(13);
+  });
+
+  test.each([
+    ["Quovane.field.Text", "ann@home.example"],
+    ["Quovane.controls.TextLine", "www.home.example"],
+    ["Quovane.field.Password", "secret "],
+    ["Quovane.TextArea", "Dear Ann, "],
+  ])("%s drops the blank after the last word where that belongs to no text: %j", async (xclass, kept) => {
+    const input = await show(xclass, { value: " as it came " });
+    await input.focus();
+    await leave();
+    expect(await run("changes")).toEqual([]);
+    await input.fill("");
+    await page.keyboard.type(`${kept.trimEnd()} `);
+    await leave();
+    expect([await input.inputValue(), await run("changes.at(-1)[0]")]).toEqual([kept, kept]);
+  });
+
+  test("lets Android's keyboard suggest words for what is written in sentences alone", async () => {
+    const offers = [];
+    for (const [xclass, viewType] of [["TextArea"], ["TextLine"], ["TextLine", "phone"], ["TextLine", "email"]]) {
+      const input = await show(`Quovane.controls.${xclass}`, { viewType });
+      offers.push(await input.getAttribute("autocomplete"));
+    }
+    expect(offers).toEqual([null, null, "off", "off"]);
   });
 
   test("of several lines is as high as its text", async () => {
@@ -346,22 +395,40 @@ describe("a number field", () => {
   });
 
   test.each([
-    [",", "12,50", 12.5],
-    [",", "1.234,50", 1234.5],
-    [",", "1\u00a0234,50", 1234.5],
-    [",", "1,234.50", 1234.5],
-    [",", "12.5", 12.5],
-    [".", "1.234,50", 1234.5],
-    [".", "1.5", 1.5],
-  ])("reads the user's own separator %j in %j", async (separator, text, value) => {
-    const input = await show("Quovane.controls.FloatField");
-    await run(`Quovane.LocalizableStrings["Sys.Number.DecimalSeparator"] = "${separator}"`);
+    ["en-GB", "12,5", 12.5, "12.5"],
+    ["en-GB", "1.234,50", 1234.5, "1234.5"],
+    ["en-GB", "1.250", 1.25, "1.25"],
+    ["de-DE", "1.250", 1250, "1250"],
+    ["de-DE", "1,250", 1.25, "1,25"],
+    ["de-DE", "2.500.000", 2_500_000, "2500000"],
+  ])("on a phone in %s takes %j, typed or pasted, as %j", async (language, text, value, shown) => {
+    await run(`void Object.defineProperty(navigator, "language", { configurable: true, value: "${language}" })`);
+    for (const write of ["type", "insertText"] as const) {
+      const input = await show("Quovane.controls.FloatField");
+      await input.evaluate((element, language) => element.setAttribute("lang", language), language);
+      await input.focus();
+      await page.keyboard[write](text);
+      await leave();
+      await input.selectText();
+      expect([await run("changes"), await run("String(getSelection())")]).toEqual([[[value, 0]], shown]);
+    }
+  });
+
+  test("takes a point or comma where the caret is, and a new number after the old one was selected", async () => {
+    const input = await show("Quovane.controls.FloatField", { value: 1250 });
     await input.focus();
-    // Longer ones come at once, as pasted texts do.
-    if (text.length <= 5) await page.keyboard.type(text);
-    else await page.keyboard.insertText(text);
+    for (const key of ["Home", "ArrowRight", "Comma"]) await page.keyboard.press(key);
+    expect(await input.inputValue()).toBe("1.250");
+    await input.selectText();
+    await page.keyboard.type("1.234,5");
+    await input.selectText();
+    await page.keyboard.type("1.5");
+    expect(await input.inputValue()).toBe("1.5");
+    await input.evaluate((element) => element.setAttribute("lang", "de"));
+    await input.selectText();
+    await page.keyboard.type("12.");
     await leave();
-    expect(await run("field.getValue()")).toBe(value);
+    expect([await run("field.getValue()"), await run("field.getIsValid()")]).toEqual([12, true]);
   });
 
   test("says so whenever its text is no number, until there is one", async () => {

@@ -45,7 +45,9 @@ export class Phone {
 
   async open(file = "MobileMainPage.html", query = this.options.query ?? ""): Promise<Page> {
     const isFirst = !browser;
-    browser ??= await chromium.launch({ executablePath: findBrowser() });
+    // As on a phone in the language of the page, its number inputs write and read numbers as that does.
+    const args = ["--enable-blink-features=LangAttributeAwareFormControlUI"];
+    browser ??= await chromium.launch({ executablePath: findBrowser(), args });
     if (!this.context) {
       const { size = "phone" } = this.options;
       const mobile = size === "tablet" ? "" : "Mobile ";

@@ -1,9 +1,10 @@
-import { findText, text } from "#core/texts/texts";
+import { text } from "#core/texts/texts";
 import { KeyCodes } from "#core/vocabulary/enums";
 import type { Component } from "#screen/component";
 import { TextField } from "#screen/fields/textField";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { addSign, plainNumber } from "./writtenNumber";
 
 type Limit = number | string | null;
 
@@ -30,6 +31,10 @@ export class NumberField extends options(TextField, {
   private isNextKeyRefused = false;
   /** The input holds a text that is no number. */
   private isSenseless = false;
+  /** The points and commas that were typed: the input takes a single one, and doesn't tell which. */
+  private signs = "";
+  /** The number before a sign that was typed last. */
+  private unfinished: string | null = null;
 
   override updateComponent(component: Component | null, old?: Component | null): void {
     super.updateComponent(component, old);
@@ -72,8 +77,25 @@ export class NumberField extends options(TextField, {
   }
 
   override getValue(): unknown {
-    const value = this.parseValue(super.getValue());
-    return isNumber(value) ? value : null;
+    const value = super.getValue();
+    const parsed = this.parseValue(value === this.input?.getText() ? this.readText() : value);
+    return isNumber(parsed) ? parsed : null;
+  }
+
+  /** What the user has typed, and what is meant by it. */
+  private readText(): string {
+    const text = this.input?.getText() ?? "";
+    return this.signs.length === 1 ? plainNumber(text.replace(".", this.signs), this.isWhole) : text;
+  }
+
+  /** Whether it takes no fractions. */
+  get isWhole(): boolean {
+    return false;
+  }
+
+  protected override showText(text: string): void {
+    this.signs = "";
+    super.showText(text);
   }
 
   /** A number after a senseless text is a change, even back to the number before it. */
@@ -87,8 +109,12 @@ export class NumberField extends options(TextField, {
   }
 
   protected override takeOver(isLeaving = false): void {
+    if (this.unfinished !== null && this.holdsNoNumber()) this.showText(this.unfinished);
     if (!this.holdsNoNumber()) {
-      if (!this.isEmpty() || isLeaving) this.setValue(this.input?.getText());
+      const typed = this.readText();
+      // Given anew, a fraction is written as the phone does.
+      if (isLeaving && typed.includes(".")) this.input?.setText("");
+      if (typed || isLeaving) this.setValue(typed);
     } else if (this.isSenseless) this.checkInput();
     else {
       this.isSenseless = true;
@@ -134,15 +160,55 @@ export class NumberField extends options(TextField, {
     super.onKeyDown(event);
   }
 
-  /**
-   * Each browser reads a point, but a comma only in its own language, which needn't be the user's. Of both in a pasted number,
-   * the last one parts the fraction and the others thousands.
-   */
   protected override suitText(text: string): string {
-    const [comma, point] = [text.lastIndexOf(","), text.lastIndexOf(".")];
-    const isClear = point !== -1 || findText("Sys.Number.DecimalSeparator") === ",";
-    if (comma === -1 || !isClear) return text;
-    return comma > point ? text.replace(/[.\s]/g, "").replaceAll(",", ".") : text.replace(/[,\s]/g, "");
+    return plainNumber(text, this.isWhole);
+  }
+
+  /** Browsers drop a second point or comma, or take the text for no number: it is put right before it goes in. */
+  override onBeforeInput(event: InputEvent): void {
+    const sign = event.data ?? "";
+    if ((sign !== "." && sign !== ",") || !event.cancelable) return super.onBeforeInput(event);
+    event.preventDefault();
+    const { signs, unfinished } = this;
+    // Browsers don't tell where the caret of a number is, but what is typed there shows it.
+    const held = this.input?.getText() ?? "";
+    let mark = 12;
+    while (held.includes(String(mark))) mark++;
+    document.execCommand("insertText", false, String(mark));
+    const [before = "", after = ""] = this.input?.getText().split(String(mark)) ?? [];
+    const number = after.includes(".") ? null : addSign({ text: before, signs }, sign);
+    if (!number) {
+      for (const _digit of String(mark)) document.execCommand("delete");
+      Object.assign(this, { signs, unfinished });
+      return;
+    }
+    const whole = number.text.replace(/\.$/, "");
+    this.typeAnew(whole);
+    if (number.text !== whole) this.insertPoint(sign);
+    if (after) document.execCommand("insertText", false, after);
+    this.signs = number.signs;
+    this.unfinished = number.text === whole ? null : whole;
+  }
+
+  /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
+  private insertPoint(sign: string): void {
+    const insert = (text: string) => document.execCommand("insertText", false, text);
+    if (sign === ",") {
+      insert(",0");
+      const isRead = this.input?.getText().includes(".");
+      document.execCommand("delete");
+      if (isRead) return;
+      if ((this.inputElement as HTMLInputElement).validity.badInput) document.execCommand("delete");
+    }
+    insert(".");
+  }
+
+  override onInput(event: InputEvent): void {
+    super.onInput(event);
+    this.unfinished = null;
+    const text = this.input?.getText() ?? "";
+    const isNew = this.signs.length < 2 || text.length < 2 || event.inputType?.startsWith("delete");
+    if (isNew && !text.includes(".")) this.signs = "";
   }
 
   /** Makes room for a number. What can't be read stays to be put right: emptied and left, the field would count as 0. */
@@ -165,6 +231,10 @@ export class NumberField extends options(TextField, {
 
 @published("Quovane.controls.IntegerField", { type: "qvintegerfield" })
 export class IntegerField extends NumberField {
+  override get isWhole(): boolean {
+    return true;
+  }
+
   override parseValue(value: unknown): unknown {
     return Number.parseInt(String(value), 10);
   }

@@ -17,6 +17,15 @@ export class Delivery {
     this.isUnanswered = false;
   }
 
+  /** What came as an answer doesn't say it. */
+  miss(): void {
+    this.isUnanswered = true;
+  }
+
+  get isAnswered(): boolean {
+    return !this.isUnanswered;
+  }
+
   /** The server has what it was sent, though we didn't hear of it. */
   arrive(): void {
     this.wasUnanswered = true;

@@ -110,7 +110,7 @@ export class EntityData extends Base {
       const data = isBatchRequest
         ? await this.sendBatchRequest({ ...request, headers }, sending)
         : await sending.exchange({ ...request, headers });
-      delivery?.answer();
+      if (!sending.isAnswerMissing) delivery?.answer();
       this.logDuration(info);
       return data;
     } catch (error) {

@@ -5,8 +5,12 @@ import { promised } from "#toolkit/answer";
 import { jsonType, readBatch, readData, writeBatch } from "./multipart";
 import { type BatchBody, type EntityRequest, methods } from "./requests";
 
+const noContent = 204;
+
 /** A request on its way, which can be given up. */
 export class Sending {
+  /** Whether the last answer was empty, and didn't say that it would be. */
+  isAnswerMissing = false;
   private request: HttpRequest | null = null;
   private isAborted = false;
 
@@ -27,7 +31,9 @@ export class Sending {
       const given = { ...(hasBody && { "Content-Type": type }), ...headers } as Record<string, string>;
       this.request = HttpRequest.send({ ...answers, url, method, headers: given, data, timeout });
     });
-    return read(response, method, isBatch);
+    const answered = read(response, method, isBatch);
+    this.isAnswerMissing = answered === undefined && response.status !== noContent;
+    return answered;
   }
 }
 

@@ -105,11 +105,21 @@ export class RecordChanges {
     }
   }
 
-  private sendAll(changes: Changes, delivery: Delivery): Promise<unknown> {
-    const [first] = changes as [EntityRequest];
-    const request = this.isSet
-      ? requestBuilder.buildRequest({ isBatchRequest: true, requests: changes, asChangeRequests: true })
-      : { ...first, requestUri: fullAddress(first.requestUri) };
-    return this.send(request, { isBatchRequest: this.isSet, delivery });
+  /**
+   * Who stands between client and server may answer success without a word, whatever becomes of the request. The answer to a
+   * batch always says that.
+   */
+  private async sendAll(changes: Changes, delivery: Delivery): Promise<void> {
+    if (!this.isSet && (await this.sendAlone(changes[0] as EntityRequest, delivery))) return;
+    const request = requestBuilder.buildRequest({ isBatchRequest: true, requests: changes, asChangeRequests: true });
+    await this.send(request, { isBatchRequest: true, delivery });
+  }
+
+  /** Answers whether the server says that the change is made: of a new record it answers the record. */
+  private async sendAlone(change: EntityRequest, delivery: Delivery): Promise<boolean> {
+    const answer = await this.send({ ...change, requestUri: fullAddress(change.requestUri) }, { delivery });
+    const key = this.records[0]?.self.PrimaryColumnName ?? "Id";
+    if (change.method === methods.create && !(answer as EntityBody | undefined)?.[key]) delivery.miss();
+    return delivery.isAnswered;
   }
 }

@@ -1,11 +1,10 @@
 import { ServerNotReachableException } from "#core/failures/exceptions";
 import { genGuid } from "#core/values/guid";
+import { ResponseStatusCodes } from "#core/vocabulary/enums";
 import { HttpRequest, type HttpResponse, unanswered } from "#remote/requests/httpRequest";
 import { promised } from "#toolkit/answer";
 import { jsonType, readBatch, readData, writeBatch } from "./multipart";
 import { type BatchBody, type EntityRequest, methods } from "./requests";
-
-const noContent = 204;
 
 /** A request on its way, which can be given up. */
 export class Sending {
@@ -32,7 +31,7 @@ export class Sending {
       this.request = HttpRequest.send({ ...answers, url, method, headers: given, data, timeout });
     });
     const answered = read(response, method, isBatch);
-    this.isAnswerMissing = answered === undefined && response.status !== noContent;
+    this.isAnswerMissing = answered === undefined && response.status !== ResponseStatusCodes.NoContent;
     return answered;
   }
 }

@@ -1,4 +1,6 @@
+import { TimeoutException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
+import { serviceUtils } from "#core/responses/serviceUtils";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -23,6 +25,7 @@ interface Item {
 }
 
 const { Create, Update, Delete } = LogActions;
+const gatewayTimeout = 504;
 /** So many records have their files sent side by side. */
 const uploadsAtOnce = 4;
 
@@ -121,7 +124,7 @@ function requestFor(item: Item, told: Told): EntityRequest | null {
   return Object.keys(request.data as object).length > 0 ? request : null;
 }
 
-/** Answers the changes that the server refused; it makes all others. Null: it took offence at the whole. */
+/** Answers the changes that the server refused; it makes all others. Null: it took offence at the whole, or too much time. */
 async function send(requests: readonly EntityRequest[]): Promise<readonly ChangeError[] | null> {
   const request = requestBuilder.buildRequest({ isBatchRequest: true, asChangeRequests: true, requests });
   try {
@@ -131,10 +134,14 @@ async function send(requests: readonly EntityRequest[]): Promise<readonly Change
     // Where a refusal is of nothing that was sent, nobody could say which changes were made.
     return errors.every(({ position }) => requests[position]) ? errors : null;
   } catch (error) {
-    if (isSilence(error) || isObstacle(error)) throw error;
+    if (isSilence(error) || (isObstacle(error) && !isSlowness(error))) throw error;
     return null;
   }
 }
+
+/** Whether the server may answer in time when it is asked for less. */
+const isSlowness = (error: unknown) =>
+  error instanceof TimeoutException || serviceUtils.getStatusCodeFromException(error) === gatewayTimeout;
 
 function hasFiles({ logRecord, record }: Item): boolean {
   if (logRecord.get("Action") === Delete) return false;

@@ -281,7 +281,11 @@ test("a batch holds changes of one kind: new records before changed and erased o
   expect(await here()).toEqual(await there());
 });
 
-test("a batch that the server refuses as a whole is sent again change by change", async () => {
+test.each([
+  ["refuses as a whole", 413],
+  ["doesn't answer in time", 408],
+  ["doesn't answer to a gateway in time", 504],
+])("a batch that the server %s is sent again change by change", async (_, status) => {
   await client.choose(true);
   const Data = await client.call(writeFile, "photo");
   await client.do(
@@ -290,7 +294,7 @@ test("a batch that the server refuses as a whole is sent again change by change"
     { model: "Account", id: id(101), values: { Name: "Mine" } },
     { model: "Activity", id: id(201), values: null },
   );
-  controls().rule({ match: { path: "$batch", times: 3 }, do: { status: 413 } });
+  controls().rule({ match: { path: "$batch", times: 3 }, do: { status } });
   expect(await client.export()).toEqual(["success", ["create", id(502)]]);
   const { store } = client.started.server;
   expect(String(await store.readFile("SysImage", id(501), "Data"))).toBe("photo");

@@ -39,6 +39,19 @@ test("each importer of a model has one date, which its next import begins with",
   expect(rows).toEqual([{ Key: null }, { Key: "Recents" }]);
 });
 
+test("where the server's clock was ahead at the last import, the next begins earlier", async () => {
+  const [now, hour] = [Date.now(), 3_600_000];
+  const begin = async (ahead: number) => {
+    const last = managerOf("Clock", new Date(now + ahead));
+    await promised<void>((answers) => last.updateLastSyncDateRecord(answers));
+    return Number(await lastOf(managerOf("Clock", new Date(now + 60_000))));
+  };
+  expect(await begin(0)).toBe(now);
+  const start = await begin(24 * hour);
+  expect(start).toBeLessThanOrEqual(now - hour + 60_000);
+  expect(start).toBeGreaterThan(now - 2 * hour);
+});
+
 test("an import starts at the server's time, also when the device's clock was set since the last", async () => {
   const server = await connectServer({ company: smallCompany });
   for (const shift of [0, -3_600_000, 86_400_000]) {

@@ -1,4 +1,4 @@
-import { Proxies, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
+import { Proxies, QueryConflictResolutionStrategies, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
@@ -15,6 +15,7 @@ type DateRecord = RecordNamed<"SysMobileSyncDate">;
 
 const { SysMobileSyncDate } = systemModels;
 const columns = ["ModelName", "LastSyncDate", "Key"];
+const hour = 3_600_000;
 
 /**
  * The server's time when an import starts: what changes from then on belongs to the next. It is the server's own word, asked
@@ -55,7 +56,8 @@ export class SyncScheduleManager extends options(Base, {
   /** There is one row for each model and key; while there is none, a new one is kept that isn't saved. */
   loadLastSyncDateRecord(config: Answers<[DateRecord]>): void {
     answer(config, async () => {
-      const request = { modelName: "SysMobileSyncDate" as const, columns, filters: this.getFilter() };
+      const read = [...columns, SystemColumnName.ModifiedOn];
+      const request = { modelName: "SysMobileSyncDate" as const, columns: read, filters: this.getFilter() };
       const [found] = await dataUtils.load({
         ...request,
         proxy: Proxies.SQLite,
@@ -76,7 +78,19 @@ export class SyncScheduleManager extends options(Base, {
   }
 
   getLastSyncDate(config: Answers<[Date | null]>): void {
-    answer(config, async () => [(await this.getRecord()).get("LastSyncDate") ?? null]);
+    answer(config, async () => [this.findStart(await this.getRecord())]);
+  }
+
+  /**
+   * The server's clock may have been ahead at the last synchronization. Then less time has passed by it than by the device's, and
+   * what was changed since bears earlier dates. How long that synchronization took nobody knows.
+   */
+  private findStart(record: DateRecord): Date | null {
+    const [last, writtenOn] = [record.get("LastSyncDate"), record.get("ModifiedOn")];
+    if (!last || !writtenOn || !this.serverDate) return last ?? null;
+    const passed = Number(this.serverDate) - Number(last);
+    const missing = environment.now() - Number(writtenOn) - passed;
+    return missing > 0 ? new Date(Number(last) - missing - hour) : last;
   }
 
   updateLastSyncDateRecord(config: Answers): void {

@@ -357,6 +357,27 @@ test("a new record is as the server has it, though nobody heard that it was made
   await expectAgreement();
 });
 
+test("what others write is read once, though a new record is refused that was cut off on its first way", async () => {
+  const { controls } = beginning.started.server;
+  const readDate = () =>
+    world.call(async ({ DataUtils }: Client) => {
+      const dates = await DataUtils.load({ modelName: "SysMobileSyncDate" });
+      return Number(dates.find((date: Client) => date.get("ModelName") === "Activity").get("LastSyncDate"));
+    });
+  const before = await readDate();
+  await work("Activity", 250, { Title: "Mine" }, true);
+  controls.rights({ model: "Activity", write: false });
+  world.network.watch = async ({ address }) => (decodeURIComponent(address).includes("$batch") ? "lost" : undefined);
+  expect(await world.call(synchronize, {})).toEqual([expect.stringContaining("NoInternetConnectionException")]);
+  world.network.watch = async () => undefined;
+  world.clock.time += 60_000;
+  controls.row({ model: "Activity", id: id(201), values: { Title: "Theirs" } });
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  expect(await readDate()).toBeGreaterThan(Number(before));
+  controls.rights({ model: "Activity", write: true });
+  await expectAgreement();
+});
+
 /** Starts the page in the background, which does one run. */
 async function synchronizeInBackground(): Promise<unknown> {
   await world.startClient("SyncServicePage");

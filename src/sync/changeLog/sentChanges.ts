@@ -70,6 +70,17 @@ export async function forgetTakenBack(modelName: string, recordId: string, isEra
   ]);
 }
 
+/**
+ * The server has refused to make a record, and may have made it before without our hearing of it. Once it says that it has none,
+ * nobody waits for that any more.
+ */
+export async function forgetUnheard(recordId: unknown, isAtServer: () => Promise<boolean>): Promise<void> {
+  const sql = `SELECT [Number] FROM ${notes} WHERE ${isUnheard} AND [RecordId] = ${idSql(recordId)}`;
+  const unheard = (await readRows(sql, settings)).map((note) => note.Number);
+  if (unheard.length === 0 || (await isAtServer())) return;
+  await runSqls([`DELETE FROM ${notes} WHERE [Number] IN (${unheard.join(", ")})`], settings);
+}
+
 /** A page or a script has told the server of these without the change log. */
 export async function noteSaved(records: readonly SavedAtServer[]): Promise<void> {
   const rows = records.map(

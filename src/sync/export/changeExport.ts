@@ -4,18 +4,20 @@ import { text } from "#core/texts/texts";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { leftFiles } from "#database/local/leftFiles";
+import { classOf } from "#database/sql/models";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
 import type { LogRecord } from "../changeLog/logManager";
 import { isWaiting } from "../changeLog/neededRecords";
-import { Sending } from "../changeLog/sentChanges";
+import { forgetUnheard, Sending } from "../changeLog/sentChanges";
 import { ErrorLogManager, type ExportFailure } from "../errorLog/errorLogManager";
 import { type DoubtfulRecord, ExceptionKeys, type RefusalData } from "../refusals/judgement";
 import { forgetCreate, keepData, type RefusalMemory } from "../refusals/memory";
 import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
 import { handlerOfRuns } from "../runs/handler";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
+import { readAtServer } from "../serverRecords";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
 import { eraseHere, recordWith } from "./localRecords";
@@ -275,7 +277,11 @@ export class ChangeExport {
     // The other page has seen to it, or it went with the record.
     if (!(await isLogged(logRecord))) return "over";
     this.refuse(logRecord, exception, data);
-    if (!isTold) this.leave(logRecord);
+    if (isTold) return "over";
+    this.leave(logRecord);
+    if (logRecord.get("Action") === LogActions.Create) {
+      await forgetUnheard(logRecord.get("RecordId"), () => mayBeMade(logRecord));
+    }
     return "over";
   }
 
@@ -356,6 +362,18 @@ export class ChangeExport {
     if (ids.length === 0) return;
     const waiting = await findLogged(ids);
     this.refused = this.refused.filter(({ logRecordId }) => logRecordId === null || waiting.has(logRecordId));
+  }
+}
+
+/** Whether the server has a record that it refuses to make, as far as it can be asked. */
+async function mayBeMade(logRecord: LogRecord): Promise<boolean> {
+  const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
+  const key = classOf(modelName).PrimaryColumnName ?? "Id";
+  try {
+    return (await readAtServer(modelName, key, id, [key])).length > 0;
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return true;
   }
 }
 

@@ -57,14 +57,16 @@ export async function connectServer(options: Partial<ServerOptions> = {}, login 
 
 /** The client's classes of a server's models. */
 export function defineServerModels(models: readonly Model[]): Record<string, BaseModelClass> {
-  const classes = Array.from(new Models(models), ({ name, columns, ...model }) => {
-    const described = columns.map(({ name, type, referenceSchemaName }) => ({
-      name,
-      columnType: ColumnTypes[type] as ColumnType,
-      modelName: referenceSchemaName ?? null,
+  const known = new Models(models);
+  const classes = Array.from(known, ({ name, columns, ...model }) => {
+    const described = columns.map((column) => ({
+      name: known.nameOf(name, column),
+      columnType: ColumnTypes[column.type] as ColumnType,
+      modelName: column.referenceSchemaName ?? null,
     }));
-    const { primaryDisplayColumnName, useRecordDeactivation } = model;
-    return [name, defineModel({ name, primaryDisplayColumnName, useRecordDeactivation, columns: described })];
+    const { primaryColumnName, primaryDisplayColumnName, useRecordDeactivation } = model;
+    const names = { name, primaryColumnName, primaryDisplayColumnName };
+    return [name, defineModel({ ...names, useRecordDeactivation, columns: described })];
   });
   return Object.fromEntries(classes);
 }

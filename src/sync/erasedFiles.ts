@@ -5,6 +5,7 @@ import { readCurrentModels } from "#database/schema/currentModels";
 import type { ModelMetadataMap } from "#database/schema/metadataManager";
 import type { ModelColumnMetadata } from "#database/schema/modelMetadata";
 import { idSql } from "#database/sql/literals";
+import { keySql } from "#database/sql/models";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence } from "#toolkit/answer";
 import { cascadesOf } from "./changeLog/restoring";
@@ -30,5 +31,5 @@ export async function noteFilesOfDetails(record: BaseModel): Promise<void> {
 function detailsSql(models: ModelMetadataMap, modelName: string, [name = "", ...rest]: string[], id: unknown): string {
   const next = models.get(modelName)?.findColumnByName(name)?.referenceSchemaName ?? "";
   const ids = rest.length > 0 ? detailsSql(models, next, rest, id) : idSql(id);
-  return `SELECT [Id] FROM ${encodeName(modelName)} WHERE ${encodeColumnName(name, true, true)} IN (${ids})`;
+  return `SELECT ${keySql(modelName)} FROM ${encodeName(modelName)} WHERE ${encodeColumnName(name, true, true)} IN (${ids})`;
 }

@@ -1,5 +1,6 @@
 import { logger } from "#core/log/logger";
 import { Filter } from "#data/filters/filter";
+import { primaryColumnOf } from "#data/models/modelUtils";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, promised } from "#toolkit/answer";
 import { cascadesOf } from "./changeLog/restoring";
@@ -13,7 +14,7 @@ import { findFileColumn } from "./import/importedColumns";
 export async function fetchRestoredFiles(modelName: string, recordId: string): Promise<void> {
   try {
     const cascades = await cascadesOf(modelName, () => true);
-    for (const { modelName: name, path } of [{ modelName, path: "Id" }, ...cascades]) {
+    for (const { modelName: name, path } of [{ modelName, path: primaryColumnOf(modelName) }, ...cascades]) {
       const item = applicationConfig.getModelDataImportConfig(name);
       const column = item && typeof item === "object" ? findFileColumn(item) : undefined;
       if (column?.ImportBinaryData !== true) continue;

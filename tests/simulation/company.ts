@@ -17,6 +17,9 @@ const file: Model = {
 export const names = ["SysImage", "Account", "Contact", "Activity", "ContactCommunication", "ContactFile"] as const;
 export type Name = (typeof names)[number];
 
+/** Clients know the identifiers of most models by another name than "Id". */
+export const keyOf = (model: string) => (["SysImage", "Contact"].includes(model) ? "Id" : "Key");
+
 /** What belongs to a contact, stays with it, and goes with it. */
 export const details: readonly string[] = ["ContactCommunication", "ContactFile"];
 /** What has a section of its own. */
@@ -45,7 +48,10 @@ const longAgo = "2025-12-01T10:00:00.000Z";
 /** A company of a few records, among them details, files, and lookups that lead round in a circle. */
 export const company: Company = {
   ...smallCompany,
-  models: [...smallCompany.models.map((model) => ({ ...model, useRecordDeactivation: false })), file],
+  models: [...smallCompany.models, file].map((model) => ({
+    ...{ ...model, useRecordDeactivation: false },
+    ...((names as readonly string[]).includes(model.name) && { primaryColumnName: keyOf(model.name) }),
+  })),
   rows: (options) =>
     Array.from(
       [

@@ -1,5 +1,5 @@
 import { goHybrid, loadPages, open, refresh } from "../hybridClient";
-import { type Name, names, sections } from "./company";
+import { keyOf, type Name, names, sections } from "./company";
 import { User, type UserDeed } from "./work";
 import { type Client, killed, type World } from "./world";
 
@@ -32,10 +32,11 @@ export class HybridUser extends User {
   protected override idsOf(model: Name): string[] {
     const isSection = sections.includes(model);
     if (!isSection && model !== "ContactCommunication") return [];
-    const [column, owner] = isSection ? ["Id", model] : ["ContactId", "Contact"];
+    const key = keyOf(model);
+    const [column, owner] = isSection ? [key, model] : ["ContactId", "Contact"];
     const kept = `SELECT [RecordId] FROM [SysMobileRecents] WHERE [ModelName] = '${owner}'`;
-    const rows = this.world.rows(`SELECT [Id] FROM [${model}] WHERE [${column}] IN (${kept}) ORDER BY [Id]`);
-    return rows.map(({ Id }) => String(Id));
+    const rows = this.world.rows(`SELECT [${key}] FROM [${model}] WHERE [${column}] IN (${kept}) ORDER BY [${key}]`);
+    return rows.map((row) => String(row[key]));
   }
 
   override async work(): Promise<unknown> {
@@ -80,8 +81,8 @@ export class HybridUser extends User {
 }
 
 /** What a page does with a new record that it has saved. */
-async function keepNew({ ModelCache, DataUtils, Filter }: Client, modelName: string, value: string): Promise<void> {
-  const filters = new Filter({ property: "Id", value });
+async function keepNew({ ModelCache, DataUtils, model }: Client, modelName: string, id: string): Promise<void> {
+  const filters = model[modelName].createPrimaryColumnFilter(id);
   const [record] = await DataUtils.load({ modelName, filters, proxyType: 2 });
   if (record) await ModelCache.getManager(modelName).putRecord(record);
 }

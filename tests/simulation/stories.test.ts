@@ -80,7 +80,7 @@ test("a new record that has to wait follows the one to which it refers when that
   expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
   controls.rights({ model: "Activity", write: true });
   await expectAgreement();
-  expect(world.rows(`SELECT [ContactId] FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([{ ContactId: id(4) }]);
+  expect(world.rows(`SELECT [ContactId] FROM [Activity] WHERE [Key] = '${id(250)}'`)).toEqual([{ ContactId: id(4) }]);
 });
 
 test("a record that the user has deleted and made anew keeps its details, though others have merged the old one", async () => {
@@ -125,7 +125,7 @@ test("a record that the user makes anew stays, though a contact comes back that 
   expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
   controls.rights({ model: "*", delete: true });
   await expectAgreement();
-  expect(world.rows(`SELECT [Number] FROM [ContactCommunication] WHERE [Id] = '${id(402)}'`)).toEqual([
+  expect(world.rows(`SELECT [Number] FROM [ContactCommunication] WHERE [Key] = '${id(402)}'`)).toEqual([
     { Number: "2" },
   ]);
 });
@@ -245,7 +245,7 @@ test("changes that wait are sent when the records are at the server from now on"
 });
 
 test("a file that the server can't give costs only itself, and comes later though its record hasn't changed", async () => {
-  const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(650)}'`)[0]?.Data;
+  const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Key] = '${id(650)}'`)[0]?.Data;
   const values = { Name: "Offer", Contact: id(2), Data: Buffer.from("An offer") };
   beginning.started.server.controls.row({ model: "ContactFile", id: id(650), values });
   world.network.watch = async ({ address }) => (address.includes("/Data?") ? "broken" : undefined);
@@ -262,7 +262,7 @@ test("a file that the server can't give costs only itself, and comes later thoug
 
 test("a record comes back with its file, whether the user can't delete it or may see it again", async () => {
   const { controls } = beginning.started.server;
-  const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(601)}'`)[0]?.Data;
+  const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Key] = '${id(601)}'`)[0]?.Data;
   const before = file();
   controls.rights({ model: "ContactFile", delete: false });
   await work("ContactFile", 601, null);
@@ -300,7 +300,7 @@ test("what others write into a new column comes, though the run that brought the
   expect(await world.call(synchronize, {})).toEqual(["stop"]);
   controls.row({ model: "Account", id: id(101), values: { Later: "Theirs" } });
   await expectAgreement();
-  expect(world.rows(`SELECT [Later] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Later: "Theirs" }]);
+  expect(world.rows(`SELECT [Later] FROM [Account] WHERE [Key] = '${id(101)}'`)).toEqual([{ Later: "Theirs" }]);
 });
 
 test("a record that was deleted and made anew is what the server has, once the user takes that back", async () => {
@@ -311,7 +311,7 @@ test("a record that was deleted and made anew is what the server has, once the u
   expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
   history.takeBack((await world.call(takeBack)) as string[]);
   await expectAgreement();
-  expect(world.rows(`SELECT [Name] FROM [Account] WHERE [Id] = '${id(101)}'`)).toEqual([{ Name: "Alpha" }]);
+  expect(world.rows(`SELECT [Name] FROM [Account] WHERE [Key] = '${id(101)}'`)).toEqual([{ Name: "Alpha" }]);
 });
 
 test.each([
@@ -323,7 +323,7 @@ test.each([
   await world.call(exportSoon);
   await world.call(finishExports);
   await expectAgreement();
-  expect(world.rows(`SELECT [Title] FROM [Activity] WHERE [Id] = '${id(number)}'`)[0]?.Title).toBe(left);
+  expect(world.rows(`SELECT [Title] FROM [Activity] WHERE [Key] = '${id(number)}'`)[0]?.Title).toBe(left);
 });
 
 test("a new record that the server has got since the user opened the log stays when it is taken back", async () => {
@@ -456,7 +456,7 @@ describe("where saves are sent at once, a run in the background undoes none", ()
 
   test("nor leaves a record without its file that comes back while others arrive, since the user may not delete it", async () => {
     const { controls } = beginning.started.server;
-    const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id(601)}'`)[0]?.Data;
+    const file = () => world.rows(`SELECT [Data] FROM [ContactFile] WHERE [Key] = '${id(601)}'`)[0]?.Data;
     const before = file();
     const another = { Name: "Theirs", Data: Buffer.from("Theirs"), Contact: id(4) };
     controls.row({ model: "ContactFile", id: id(602), values: another });
@@ -474,7 +474,7 @@ describe("where saves are sent at once, a run in the background undoes none", ()
     controls.row({ model: "Activity", id: id(201), values: { Title: "Theirs" } });
     whileAnswered("ActivityCollection?", () => save("Activity", 250, { Title: "Mine" }, true));
     expect(await synchronizeInBackground()).toEqual(["success"]);
-    expect(world.rows(`SELECT * FROM [Activity] WHERE [Id] = '${id(250)}'`)).toEqual([]);
+    expect(world.rows(`SELECT * FROM [Activity] WHERE [Key] = '${id(250)}'`)).toEqual([]);
   });
 
   test("nor leaves a new column empty where the main page, which doesn't know it yet, may not delete", async () => {
@@ -628,7 +628,7 @@ describe("of the records that are kept", () => {
       () => world.call(finishExports),
     );
     await world.call(refresh, "Contact");
-    expect(world.rows(`SELECT [Number] FROM [ContactCommunication] WHERE [Id] = '${id(450)}'`)).toEqual([
+    expect(world.rows(`SELECT [Number] FROM [ContactCommunication] WHERE [Key] = '${id(450)}'`)).toEqual([
       { Number: "1" },
     ]);
   });

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { administrated, details, names } from "./company";
+import { administrated, details, keyOf, names } from "./company";
 import type { Deed, History, Written } from "./history";
 import type { Client, World } from "./world";
 
@@ -231,7 +231,7 @@ export async function findFaults(world: World, history: History, isHybrid = fals
 
 /** What the file of a record holds. The device may know it by its address at the server. */
 function fileHere({ device, rows }: World, id: string, there: unknown): unknown {
-  const [row] = rows(`SELECT [Data] FROM [ContactFile] WHERE [Id] = '${id}'`);
+  const [row] = rows(`SELECT [Data] FROM [ContactFile] WHERE [${keyOf("ContactFile")}] = '${id}'`);
   if (typeof row?.Data !== "string") return null;
   if (row.Data.includes("ContactFileCollection")) return there;
   const path = decodeURIComponent(row.Data).replace(/^.*\/persistent\//, "");
@@ -252,6 +252,9 @@ async function read(Quovane: Client, modelName: string, proxy: string) {
   const valuesOf = (record: Client) =>
     Object.fromEntries(columns.map((name: string) => [name, show(record.get(name))]));
   return Object.fromEntries(
-    records.map((record: Client) => [record.get("Id"), { model: modelName, ...valuesOf(record) }]),
+    records.map((record: Client) => {
+      const Id = record.getPrimaryColumnValue();
+      return [Id, { model: modelName, Id, ...valuesOf(record) }];
+    }),
   );
 }

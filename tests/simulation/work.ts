@@ -1,7 +1,7 @@
 import type { Value } from "../../dev/server/store/model";
 import { id as idOf } from "../../dev/server/tests/smallCompany";
 import type { Chance } from "./chance";
-import { details, type Name, names } from "./company";
+import { details, keyOf, type Name, names } from "./company";
 import type { History } from "./history";
 import { type Client, killed, type World } from "./world";
 
@@ -79,7 +79,8 @@ export class User extends Worker {
 
   protected idsOf(model: Name): string[] {
     if (this.world.rows(`SELECT 1 FROM sqlite_master WHERE [name] = '${model}'`).length === 0) return [];
-    return this.world.rows(`SELECT [Id] FROM [${model}] ORDER BY [Id]`).map(({ Id }) => String(Id));
+    const key = keyOf(model);
+    return this.world.rows(`SELECT [${key}] FROM [${model}] ORDER BY [${key}]`).map((row) => String(row[key]));
   }
 
   /** Creates, changes or deletes some record; answers what was done. */
@@ -122,20 +123,21 @@ export interface UserDeed {
 
 /** Writes a record, and with it a new detail; answers what is different since, or nothing where there is no such record. */
 export async function write(Quovane: Client, [deed, given]: UserDeed[]) {
-  const { DataUtils, Filter, QueryConfig, File, ApplicationUtils, FeatureUtils } = Quovane;
-  const { model: modelName, id: Id, isNew, values } = deed as UserDeed;
+  const { DataUtils, QueryConfig, File, ApplicationUtils, FeatureUtils } = Quovane;
+  const { model: modelName, id, isNew, values } = deed as UserDeed;
   // Who works at the server leaves nothing on the device.
   const isElsewhere = ApplicationUtils.isOnlineMode() && !FeatureUtils.isHybridMode();
   if (!Quovane.model[modelName] || isElsewhere) return null;
   const detail = given && Quovane.model[given.model] ? given : null;
+  const model = Quovane.model[modelName];
   const [record] = isNew
-    ? [new Quovane.model[modelName]({ Id })]
-    : await DataUtils.load({ modelName, filters: new Filter({ property: "Id", value: Id }), proxy: "qvsql" });
+    ? [new model({ [model.PrimaryColumnName]: id })]
+    : await DataUtils.load({ modelName, filters: model.createPrimaryColumnFilter(id), proxy: "qvsql" });
   if (!record) return null;
   const idIn = (value: Client) => value?.getPrimaryColumnValue?.() ?? value ?? null;
   const changed: Values = {};
   for (const [name, value] of Object.entries(values ?? {})) {
-    const isHere = Quovane.model[modelName].hasColumn(name);
+    const isHere = model.hasColumn(name);
     if (!isHere || (!isNew && idIn(record.get(name)) === value)) continue;
     changed[name] = value;
     if (name !== "Data") record.set(name, value);
@@ -148,21 +150,23 @@ export async function write(Quovane: Client, [deed, given]: UserDeed[]) {
   if (values && !detail && Object.keys(changed).length === 0) return null;
   record.phantom = isNew;
   record.setProxy("qvsql");
-  const columns = isNew ? ["Id", ...Object.keys(changed)] : Object.keys(changed);
+  const columns = isNew ? [model.PrimaryColumnName, ...Object.keys(changed)] : Object.keys(changed);
   const queryConfig = new QueryConfig({ modelName, columns, autoSetProxy: false, attachAssociations: Boolean(detail) });
   if (detail) {
-    const { model } = Quovane;
-    const keys = { ownerModel: model.Contact, associatedModel: model.ContactCommunication, primaryKey: "Id" };
-    const association = new model.Association({ ...keys, foreignKey: "Contact", name: "Numbers" });
-    if (!model.Contact.getAssociations().get("Numbers")) model.Contact.getAssociations().add(association);
-    record.getAssociationStore("Numbers").add({ ...detail.values, Id: detail.id });
+    const { Contact, ContactCommunication, Association } = Quovane.model;
+    const keys = { ownerModel: Contact, associatedModel: ContactCommunication, primaryKey: "Id" };
+    const association = new Association({ ...keys, foreignKey: "Contact", name: "Numbers" });
+    if (!Contact.getAssociations().get("Numbers")) Contact.getAssociations().add(association);
+    record
+      .getAssociationStore("Numbers")
+      .add({ ...detail.values, [ContactCommunication.PrimaryColumnName]: detail.id });
     queryConfig.associationsConfig.add("Numbers", new QueryConfig({ modelName: detail.model }));
   }
   const isDone = await new Promise((resolve) =>
     record[values ? "save" : "erase"]({ queryConfig, success: () => resolve(true), failure: () => resolve(false) }),
   );
   const owner = record.self.hasColumn("Contact") ? idIn(record.get("Contact")) : null;
-  return isDone ? [{ ...deed, values: values && changed, owner }, ...(detail ? [{ ...detail, owner: Id }] : [])] : null;
+  return isDone ? [{ ...deed, values: values && changed, owner }, ...(detail ? [{ ...detail, owner: id }] : [])] : null;
 }
 
 /** Whoever else works at the server. */

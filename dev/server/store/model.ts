@@ -31,6 +31,8 @@ export interface Column {
 export interface Model {
   readonly name: string;
   readonly caption: Captions;
+  /** What clients know `Id` by. */
+  readonly primaryColumnName?: string;
   readonly primaryDisplayColumnName?: string;
   readonly primaryImageColumnName?: string;
   readonly isVirtual?: boolean;

@@ -24,7 +24,8 @@ export class Models implements Iterable<Model> {
       const columns = [id, ...model.columns, ...stamps, ...(model.useRecordDeactivation ? [inactive] : [])];
       for (const { name } of [model, ...columns]) if (!/^\w+$/.test(name)) throw new Error(`"${name}" is no name`);
       this.models.set(model.name, { ...model, columns });
-      this.columns.set(model.name, new Map(columns.map((column) => [column.name, column])));
+      const named = new Map(columns.map((column) => [column.name, column]));
+      this.columns.set(model.name, named.set(model.primaryColumnName ?? id.name, id));
     }
   }
 
@@ -47,6 +48,16 @@ export class Models implements Iterable<Model> {
     const column = this.columns.get(this.get(model).name)?.get(name);
     if (!column) throw new Refusal("unreadable", `"${model}" has no column "${name}"`);
     return column;
+  }
+
+  /** What clients know the identifiers of a model's records by. */
+  keyOf(model = ""): string {
+    return this.models.get(model)?.primaryColumnName ?? id.name;
+  }
+
+  /** What clients know a model's own column by. */
+  nameOf(model: string, { name }: Column): string {
+    return name === id.name ? this.keyOf(model) : name;
   }
 
   /** The column to which a path leads from a model, over the lookups before it. */

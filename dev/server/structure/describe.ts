@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import type { Captions, Model } from "../store/model";
+import type { Models } from "../store/models";
 
 /** A text in a culture, or in English where it has none. */
 export function textIn(captions: Captions | undefined, culture: string): string | undefined {
@@ -19,12 +20,12 @@ function uidOf(name: string): string {
 }
 
 /** A model as clients are told of it. */
-export function describeModel(model: Model, culture: string) {
+export function describeModel(models: Models, model: Model, culture: string) {
   const { name, primaryDisplayColumnName, primaryImageColumnName, isVirtual, useRecordDeactivation } = model;
   return {
     name,
     uid: uidOf(name),
-    primaryColumnName: "Id",
+    primaryColumnName: models.keyOf(name),
     primaryDisplayColumnName,
     primaryImageColumnName,
     isVirtual: isVirtual ?? false,
@@ -32,8 +33,9 @@ export function describeModel(model: Model, culture: string) {
     caption: textIn(model.caption, culture),
     columns: model.columns.map(({ caption, isUnique: _, isTranslated: _same, ...column }) => ({
       ...column,
+      name: models.nameOf(name, column),
       uid: uidOf(`${name}.${column.name}`),
-      ...(column.referenceSchemaName && { referenceColumnName: "Id" }),
+      ...(column.referenceSchemaName && { referenceColumnName: models.keyOf(column.referenceSchemaName) }),
       caption: textIn(caption, culture),
     })),
   };

@@ -46,7 +46,7 @@ export class Structure {
 
   /** The metadata of a model, or undefined where there is none. */
   model(name: string, culture: string): object | undefined {
-    return this.models.has(name) ? describeModel(this.models.get(name), culture) : undefined;
+    return this.models.has(name) ? describeModel(this.models, this.models.get(name), culture) : undefined;
   }
 
   /** The table of contents, with a mark for each item by which clients see whether it has changed. */

@@ -187,6 +187,9 @@ class ModelUtils extends Base {
 
 export const modelUtils = singleton(ModelUtils, "Quovane.util.Model", { also: ["Quovane.ModelUtils"] });
 
+/** Nearly all models call it "Id". */
+export const primaryColumnOf = (modelName: string) => find<BaseModelClass>(modelName)?.PrimaryColumnName ?? "Id";
+
 replaceable(
   "Quovane.util",
   functionsOf(

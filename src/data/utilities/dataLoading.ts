@@ -3,6 +3,7 @@ import { logger } from "#core/log/logger";
 import type { ProxyType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { primaryColumnOf } from "#data/models/modelUtils";
 import type { RecordNamed } from "#data/models/typedRecords";
 import type { DataOperation, DataOperationConfig } from "#data/proxies/dataOperation";
 import { askDevice, type DeviceRead, type Purpose } from "#data/proxies/deviceOrServer";
@@ -105,7 +106,7 @@ export class DataLoading extends Base {
   }
 
   loadRecordById({ recordId, callback, scope, ...config }: RecordRequest): void {
-    const filters = Filter.create({ property: "Id", value: recordId });
+    const filters = Filter.create({ property: primaryColumnOf(config.modelName), value: recordId });
     this.loadStore({ ...config, filters, scope, isCancelable: false }, ([record = null]) =>
       run(callback, scope, [record]),
     );

@@ -8,6 +8,7 @@ import { queryFilterFactory } from "#data/dataService/filters";
 import type { queryFilterConverter } from "#data/dataService/queryFilterConverter";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import { primaryColumnOf } from "#data/models/modelUtils";
 import { ProxyChoice } from "#data/proxies/proxyChoice";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { type Answers, run } from "#toolkit/answer";
@@ -57,7 +58,15 @@ class DataUtils extends mix(ProxyChoice, DataLoading, ServerRows, LocalCaching) 
     let end = config.callback;
     const finish = () => run(end, scope, []);
     this.loadStore(
-      { modelName, columns: ["Id"], filters, proxy, isCancelable: false, cancelled: config.cancelled, scope },
+      {
+        modelName,
+        columns: [primaryColumnOf(modelName)],
+        filters,
+        proxy,
+        isCancelable: false,
+        cancelled: config.cancelled,
+        scope,
+      },
       (records, _operation, isLoaded) => {
         let left = isLoaded ? records.length : 0;
         if (left === 0) finish();

@@ -120,14 +120,15 @@ async function isAnythingGoingOn(): Promise<boolean> {
   return promised<boolean>((answers) => syncService.isSyncStarted(answers));
 }
 
-/** The names of all columns that may hold text, by tables. */
+/** The names of all columns that may hold text, by tables: first the one for identifiers. */
 type Tables = ReadonlyMap<string, readonly string[]>;
 
 async function readTables(): Promise<Tables> {
   const tables = new Map<string, string[]>();
   const rows = await read(
     `SELECT t.name AS [Table], c.name AS [Column] FROM sqlite_master t JOIN pragma_table_info(t.name) c
-    WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite%' AND c.type NOT IN ('INTEGER', 'BOOLEAN')`,
+    WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite%' AND c.type NOT IN ('INTEGER', 'BOOLEAN')
+    ORDER BY c.pk DESC`,
   );
   for (const { Table, Column } of rows) tables.set(Table, [...(tables.get(Table) ?? []), Column]);
   return tables;
@@ -136,8 +137,9 @@ async function readTables(): Promise<Tables> {
 /** An erased record may have come back, and a file may have got its name back. */
 async function isInUse({ kind, folder, file, value }: Note, tables: Tables): Promise<boolean> {
   const table = { erased: value.slice(0, -1), former: "SysMobileFileCache" }[kind];
-  if (!table || !tables.has(table)) return false;
-  const [row] = await read(`SELECT * FROM [${table}] WHERE [Id] = ${idSql(folder)}`);
+  const [key] = tables.get(table ?? "") ?? [];
+  if (!key) return false;
+  const [row] = await read(`SELECT * FROM [${table}] WHERE [${key}] = ${idSql(folder)}`);
   if (kind === "erased") return row !== undefined;
   return !row || plain(row.Path).endsWith(plain(`${folder}/${file}`));
 }

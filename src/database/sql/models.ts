@@ -1,7 +1,8 @@
 import { InvalidParameterException } from "#core/failures/exceptions";
 import type { BaseModelClass } from "#data/models/baseModel";
 import type { ColumnConfig } from "#data/models/columns";
-import { modelUtils } from "#data/models/modelUtils";
+import { modelUtils, primaryColumnOf } from "#data/models/modelUtils";
+import { encodeName } from "./names";
 
 /** The model class of that name. Names without one never get into a statement. */
 export function classOf(modelName: string | null | undefined): BaseModelClass {
@@ -9,6 +10,9 @@ export function classOf(modelName: string | null | undefined): BaseModelClass {
   if (!model) throw InvalidParameterException.create({ parameter: String(modelName) });
   return model;
 }
+
+/** The primary column of a model, as statements write it. */
+export const keySql = (modelName: string) => encodeName(primaryColumnOf(modelName));
 
 /** The configuration of a model's own column. The same holds for names of columns. */
 export function columnOf(model: BaseModelClass, name: string): ColumnConfig {

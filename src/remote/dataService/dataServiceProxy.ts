@@ -238,7 +238,7 @@ export class DataServiceProxy extends BaseOnlineProxy {
 
   createAssociationFilters(association: HasManyAssociation): unknown {
     const { foreignKey, filters } = association as HasManyAssociation & Partial<Pick<Association, "filters">>;
-    const parentFilter = keyFilter(foreignKey, this.served.params["Id"]);
+    const parentFilter = keyFilter(foreignKey, this.served.params[this.keyOf(this.getModelName())]);
     const detailFilters =
       filters && dataUtils.convertToQueryFilters(filters, association.getAssociatedModel().getName());
     return detailFilters ? FilterGroup.create({ items: { parentFilter, detailFilters } }) : parentFilter;

@@ -2,6 +2,7 @@ import { Proxies } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { primaryColumnOf } from "#data/models/modelUtils";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { BaseOnlineProxy, type Work } from "#remote/proxies/baseOnlineProxy";
@@ -73,8 +74,9 @@ export class ODataProxy extends BaseOnlineProxy {
     const { params, start: skip, limit: top, config } = served;
     const { multipleModels = false, queryConfig, queryConfigs, skipToken } = config;
     const isBatchRequest = multipleModels || this.queryConfig.getIsBatch();
+    const record = params?.[primaryColumnOf(queryConfig?.modelName ?? "")];
     const request = requestBuilder.buildRequest({
-      ...{ action: "read", isBatchRequest, params, record: params?.["Id"], queryConfig, skip, top, skipToken },
+      ...{ action: "read", isBatchRequest, params, record, queryConfig, skip, top, skipToken },
       ...(multipleModels ? { multipleModels, queryConfigs, filters: config.filters as Filter[] } : this.filters),
     });
     return async () => {

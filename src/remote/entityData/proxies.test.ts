@@ -20,7 +20,7 @@ import { environment, replaceEnvironment } from "#toolkit/environment";
 import { isDate } from "#toolkit/objects";
 import { HasManyAssociation } from "#toolkit/records/association";
 import type { Store } from "#toolkit/records/store";
-import type { Row } from "../../../dev/server/store/model";
+import type { Model, Row } from "../../../dev/server/store/model";
 import { ann, id, smallCompany } from "../../../dev/server/tests/smallCompany";
 import { sides, startBothSides, workIn } from "../../../tests/bothSides";
 import { sessionClock } from "../signIn/sessionClock";
@@ -39,9 +39,30 @@ const rows = Array.from(smallCompany.rows({ seed: 1, size: "small", now: new Dat
   return [model, rows.map(complete)] as const;
 });
 
+const caption = { "en-GB": "Deal" };
+/** What clients know by another name than "Id". */
+const deals: Model[] = [
+  { name: "Deal", caption, primaryColumnName: "Code", columns: [{ name: "Name", type: "string" }] },
+  { name: "Step", caption, columns: [{ name: "Deal", type: "lookup", referenceSchemaName: "Deal" }] },
+];
+const dealRows = [
+  ["Deal", [{ Id: id(801), Name: "Wagons" }]],
+  ["Step", [{ Id: id(811), Deal: id(801) }]],
+] as const;
+
 beforeAll(async () => {
-  client = await startBothSides({ ...smallCompany, rows: () => rows }, "America/New_York");
-  const { Contact, Activity } = client.models as Models;
+  const company = { ...smallCompany, models: [...smallCompany.models, ...deals], rows: () => [...rows, ...dealRows] };
+  client = await startBothSides(company, "America/New_York", [
+    "SysImage",
+    "Account",
+    "Contact",
+    "Activity",
+    "Deal",
+    "Step",
+  ]);
+  const { Contact, Activity, Deal, Step } = client.models as Models;
+  const ofDeal = { ownerModel: Deal, associatedModel: Step, primaryKey: "Code", foreignKey: "Deal", name: "Steps" };
+  Deal.getAssociations().add(HasManyAssociation.create(ofDeal));
   const keys = { ownerModel: Contact, associatedModel: Activity, primaryKey: "Id", foreignKey: "Contact" };
   Contact.getAssociations().add(HasManyAssociation.create({ ...keys, name: "Activities" }));
   fileTransfer.Manager = {
@@ -56,7 +77,7 @@ beforeAll(async () => {
 });
 afterAll(() => client.close());
 
-type Models = Record<"Contact" | "Activity" | "Account", BaseModelClass>;
+type Models = Record<"Contact" | "Activity" | "Account" | "Deal" | "Step", BaseModelClass>;
 
 const save = (record: BaseModel, queryConfig: QueryConfig) =>
   promised((answers) => record.save({ queryConfig, ...answers }));
@@ -132,6 +153,15 @@ describe.each(sides)("%s", (_, mode) => {
     for (const detail of left) await promised((answers) => detail.erase({ ...answers }));
     await promised((answers) => changed.erase({ ...answers }));
     expect(await find("Contact", { property: "Id", value: id(500) })).toEqual([]);
+  });
+
+  test("a record is read with its details, whatever its model calls identifiers", async () => {
+    const { Deal } = client.models as Models;
+    const queryConfig = QueryConfig.create({ modelName: "Deal", attachAssociations: true });
+    queryConfig.associationsConfig.add("Steps", QueryConfig.create({ modelName: "Step" }));
+    const deal = await promised<BaseModel>((answers) => Deal.load(id(801), { queryConfig, ...answers }));
+    const steps = deal.getAssociationStore("Steps").getRange() as BaseModel[];
+    expect([deal.getId(), deal.get("Name"), steps.map((step) => step.getId())]).toEqual([id(801), "Wagons", [id(811)]]);
   });
 
   test("several new records are all written, or none", async () => {

@@ -2,7 +2,7 @@ import { checkDbSystemError } from "#core/failures/create";
 import { ODataDbOperationException, ODataException, ODataItemNotFoundException } from "#core/failures/exceptions";
 import { DBSystemError } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
-import { modelUtils } from "#data/models/modelUtils";
+import { modelUtils, primaryColumnOf } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { EntityBody } from "./body";
 import type { Delivery } from "./delivery";
@@ -95,9 +95,10 @@ export class RecordChanges {
   async areMade(changes: Changes): Promise<boolean> {
     const made = changes.find(({ method }) => method === methods.create);
     if (!made) return false;
-    const id = (made.data as EntityBody)["Id"];
+    const key = primaryColumnOf(made.requestUri.replace(/Collection$/, ""));
+    const id = (made.data as EntityBody)[key];
     try {
-      await this.send(get(fullAddress(`${made.requestUri}${writeKey(id)}?$select=Id`)), {});
+      await this.send(get(fullAddress(`${made.requestUri}${writeKey(id)}?$select=${key}`)), {});
       return true;
     } catch (error) {
       if (error instanceof ODataException) return false;

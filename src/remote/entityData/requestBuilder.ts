@@ -2,6 +2,7 @@ import { encodeAddressPart } from "#core/addresses/addresses";
 import type { ColumnType } from "#core/vocabulary/enums";
 import type { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
+import { primaryColumnOf } from "#data/models/modelUtils";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { enter } from "#toolkit/classes/registry";
 import { entityAddress, type Paging, readAddress } from "./address";
@@ -72,7 +73,7 @@ export const requestBuilder = {
     const written = record as BaseModel;
     if (action === "create") return fullAddress(entityAddress(written.modelName));
     if (action !== "read") return fullAddress(recordAddress(written.modelName, written.getPrimaryColumnValue()));
-    const { Id: id, ...further } = params ?? {};
+    const { [primaryColumnOf(config.queryConfig?.modelName ?? "")]: id, ...further } = params ?? {};
     const url = urlBuilder.buildUrl(action, id, filters as Filter | null, config.queryConfig, paging);
     return id ? url : addToQuery(url, further);
   },

@@ -1,7 +1,7 @@
 import { ComparisonTypes, FilterLogicalOperations, ProxyType, SystemColumnName } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
-import { modelUtils } from "#data/models/modelUtils";
+import { modelUtils, primaryColumnOf } from "#data/models/modelUtils";
 import { isDeviceAlone } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
@@ -32,10 +32,10 @@ export class BaseModelCacheManager extends options(Base, { modelName: "" }) impl
     const known = isDeviceAlone() ? [ModifiedOn, CreatedOn] : [ModifiedOn];
     const isKnown = known.map((property) => ({ property, compareType: ComparisonTypes.NotEqual, value: null }));
     const filters = Filter.group([
-      { property: "Id", value: recordId },
+      { property: primaryColumnOf(this.modelName), value: recordId },
       Filter.group(isKnown, FilterLogicalOperations.Or),
     ]);
-    const columns = [this.getModel().PrimaryColumnName ?? "Id"];
+    const columns = [primaryColumnOf(this.modelName)];
     const { modelName } = this;
     return (await dataUtils.load({ modelName, columns, filters, proxyType: ProxyType.Offline })).length > 0;
   }

@@ -5,7 +5,7 @@ import { genGuid } from "#core/values/guid";
 import { FilterFunctions, FilterLogicalOperations, ProxyType, SyncPriority } from "#core/vocabulary/enums";
 import { Filter, type FilterConfig } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
-import { modelUtils } from "#data/models/modelUtils";
+import { modelUtils, primaryColumnOf } from "#data/models/modelUtils";
 import { ModelCollection } from "#data/queries/modelCollection";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
@@ -14,6 +14,7 @@ import type { StatementResult } from "#database/executor";
 import { recentsDataManager } from "#database/local/recentsDataManager";
 import { rowsOf, runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
+import { keySql } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { type AssociationConfig, applicationConfig } from "#structure/applicationConfig";
 import { structureLoader } from "#structure/loading/structureLoader";
@@ -216,13 +217,12 @@ export class BaseModelCacheImporter extends options(Base, {
     moment: SentMoment | undefined,
   ): Promise<string[]> {
     if (stale.length === 0) return [];
-    const keyOf = (modelName: string) => encodeName(primaryColumnOf(modelName));
     const remove = async ({ modelName, ids }: (typeof stale)[number]) => {
       const sql = this.getDeleteSql(modelUtils.getClass(modelName) as BaseModelClass, ids);
-      return `${sql} AND ${keyOf(modelName)} NOT IN (${await neededRecordsSql(modelName, moment)})`;
+      return `${sql} AND ${keySql(modelName)} NOT IN (${await neededRecordsSql(modelName, moment)})`;
     };
     const readIds = ({ modelName }: (typeof stale)[number]) =>
-      `SELECT ${keyOf(modelName)} AS [Id] FROM ${encodeName(modelName)}`;
+      `SELECT ${keySql(modelName)} AS [Id] FROM ${encodeName(modelName)}`;
     try {
       await runSqls(await Promise.all(stale.map(remove)));
       const left = await runSqls(stale.map(readIds));
@@ -488,8 +488,6 @@ export class BaseModelCacheImporter extends options(Base, {
     }
   }
 }
-
-const primaryColumnOf = (modelName: string) => modelUtils.getClass(modelName)?.PrimaryColumnName ?? "Id";
 
 function anyOf(wanted: readonly WantedRows[]): WantedRows {
   const [first = false, ...others] = wanted.filter((filters) => filters !== false);

@@ -7,6 +7,7 @@ import { idSql, sqlValues } from "#database/sql/literals";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { promised } from "#toolkit/answer";
+import { presentSql } from "./neededRecords";
 import { cascadesOf } from "./restoring";
 
 /**
@@ -29,7 +30,7 @@ export async function eraseUnneeded(modelName: string, id: string, needed: strin
 export async function forgetGoneDetails(modelName: string): Promise<void> {
   const details = await cascadesOf(modelName, ({ isVirtual }) => !isVirtual);
   const sqls = details.map(({ modelName: detail }) => {
-    const gone = `[RecordId] NOT IN (SELECT [Id] FROM ${encodeName(detail)})`;
+    const gone = `[RecordId] NOT IN (${presentSql(detail)})`;
     const isOf = `[ModelName] = ${sqlValues.convert(detail, ColumnTypes.string)}`;
     return `DELETE FROM [SysMobileLog] WHERE ${isOf} AND [Action] <> '${LogActions.Delete}' AND ${gone}`;
   });

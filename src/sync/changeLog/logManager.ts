@@ -7,8 +7,8 @@ import type { BaseModelClass } from "#data/models/baseModel";
 import { systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
 import { dataUtils } from "#data/utilities/dataUtils";
-import { runSqls } from "#database/runSqls";
-import { idSql } from "#database/sql/literals";
+import { readRows, runSqls } from "#database/runSqls";
+import { idSql, sqlValues } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { DataRecovery } from "#device/facades/nativeServices";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -153,7 +153,14 @@ function columnsOf(modelName: string): Column[] {
   return columns;
 }
 
-/** Erases a record that the server has never heard of. One that stays has to keep its change, or would never be sent. */
+/**
+ * Erases a record that the server has never heard of. One that stays has to keep its change, or would never be sent. Of a model
+ * that is gone only the table knows its primary column.
+ */
 async function eraseRecord(modelName: string, recordId: string): Promise<void> {
-  await runSqls([`DELETE FROM ${encodeName(modelName)} WHERE [Id] = ${idSql(recordId)}`]);
+  const table = encodeName(modelName);
+  const [key] = await readRows(
+    `SELECT [name] FROM pragma_table_info(${sqlValues.encodeString(modelName, true)}) WHERE [pk] > 0`,
+  );
+  await runSqls([`DELETE FROM ${table} WHERE ${encodeName(key?.name ?? "Id")} = ${idSql(recordId)}`]);
 }

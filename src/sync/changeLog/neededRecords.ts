@@ -4,11 +4,15 @@ import { readCurrentModels } from "#database/schema/currentModels";
 import type { CascadeConfig } from "#database/schema/ddlEngine";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { sqlValues } from "#database/sql/literals";
+import { keySql } from "#database/sql/models";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isAnyOnItsWay, type SentMoment, sentSinceSql } from "./sentChanges";
 
 const isOf = (modelName: string) => `[ModelName] = ${sqlValues.convert(modelName, ColumnTypes.string)}`;
 const isDeleted = `[Action] = '${LogActions.Delete}'`;
+
+/** The query of the identifiers of all records of a model that are here. */
+export const presentSql = (modelName: string) => `SELECT ${keySql(modelName)} FROM ${encodeName(modelName)}`;
 
 /** The query of the identifiers of those records of a model that the user has changed, and the server doesn't know so yet. */
 export function changedRecordsSql(modelName: string): string {
@@ -20,7 +24,7 @@ export function changedSinceSql(modelName: string, moment?: SentMoment): string 
   const waiting = changedRecordsSql(modelName);
   if (moment === undefined) return waiting;
   // What was changed at the server, and has no copy yet, comes as it was, and is then read once more.
-  const isHere = `([Page] <> 'server' OR ${isDeleted} OR [RecordId] IN (SELECT [Id] FROM ${encodeName(modelName)}))`;
+  const isHere = `([Page] <> 'server' OR ${isDeleted} OR [RecordId] IN (${presentSql(modelName)}))`;
   return `${waiting} UNION ALL ${sentSinceSql(moment, `${isOf(modelName)} AND ${isHere}`)}`;
 }
 
@@ -37,7 +41,7 @@ export function deletedSinceSql(modelName: string, moment?: SentMoment): string 
   const waiting = `${changedRecordsSql(modelName)} AND ${isDeleted}`;
   const isBoth = `${isOf(modelName)} AND ${isDeleted}`;
   const deleted = moment === undefined ? waiting : `${waiting} UNION ALL ${sentSinceSql(moment, isBoth)}`;
-  return `SELECT [RecordId] FROM (${deleted}) WHERE [RecordId] NOT IN (SELECT [Id] FROM ${encodeName(modelName)})`;
+  return `SELECT [RecordId] FROM (${deleted}) WHERE [RecordId] NOT IN (${presentSql(modelName)})`;
 }
 
 /**
@@ -57,7 +61,7 @@ export async function isWaiting(recordId: string, action: (typeof LogActions)["C
 
 /** Which of a model's records that are still here the server has got from the device since a moment. */
 export function readSentSince(modelName: string, moment: SentMoment): Promise<string[]> {
-  const isHere = `[RecordId] IN (SELECT [Id] FROM ${encodeName(modelName)})`;
+  const isHere = `[RecordId] IN (${presentSql(modelName)})`;
   return readIds(`SELECT DISTINCT [RecordId] FROM (${sentSinceSql(moment, `${isOf(modelName)} AND ${isHere}`)})`);
 }
 
@@ -120,7 +124,7 @@ function neededSql(modelName: string, details: Details, above: readonly string[]
   const masters = (details.get(modelName) ?? []).map(({ model, column }) => {
     const master = encodeColumnName(column, true, true);
     const needed = neededSql(model, details, [...above, modelName], moment);
-    return `SELECT ${master} FROM ${encodeName(model)} WHERE [Id] IN (${needed}) AND ${master} IS NOT NULL`;
+    return `SELECT ${master} FROM ${encodeName(model)} WHERE ${keySql(model)} IN (${needed}) AND ${master} IS NOT NULL`;
   });
   return [own, ...masters].join(" UNION ");
 }

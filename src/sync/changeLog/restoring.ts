@@ -3,12 +3,13 @@ import { ItemNotFoundException } from "#core/failures/exceptions";
 import { text } from "#core/texts/texts";
 import { LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
-import { modelUtils } from "#data/models/modelUtils";
+import { modelUtils, primaryColumnOf } from "#data/models/modelUtils";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { runSqls } from "#database/runSqls";
 import { readCurrentModels } from "#database/schema/currentModels";
 import type { ModelMetadata } from "#database/schema/modelMetadata";
 import { InsertBuilder } from "#database/sql/insertBuilder";
+import { keySql } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -24,7 +25,7 @@ import type { Change } from "./organizer";
  */
 export async function restoreFromServer(change: Change, isWhole = false): Promise<void> {
   const { ModelName, RecordId, Action } = change;
-  const [record] = await readAtServer(ModelName, "Id", RecordId);
+  const [record] = await readAtServer(ModelName, primaryColumnOf(ModelName), RecordId);
   if (!record) throw ItemNotFoundException.create({ message: text("Sys.SyncLogPage.RecordNotFoundMessage") });
   await missFilesOf([record]);
   if (Action !== LogActions.Delete && !(isWhole && Action === LogActions.Create)) {
@@ -66,7 +67,7 @@ function erasingAgainSql(modelName: string): string {
   const isAnew = `SELECT 1 FROM [SysMobileLog] AS [later] WHERE [later].[RecordId] = [SysMobileLog].[RecordId]
     AND [later].[Action] = '${LogActions.Create}' AND [later].[rowid] > [SysMobileLog].[rowid]`;
   const erased = `${changedRecordsSql(modelName)} AND [Action] = '${LogActions.Delete}' AND NOT EXISTS (${isAnew})`;
-  return `DELETE FROM ${encodeName(modelName)} WHERE [Id] IN (${erased})`;
+  return `DELETE FROM ${encodeName(modelName)} WHERE ${keySql(modelName)} IN (${erased})`;
 }
 
 /** Adds a record unless it is there. */

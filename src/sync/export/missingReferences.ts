@@ -3,13 +3,14 @@ import { AnalyticsManagerEventNames, LogActions, SystemColumnName } from "#core/
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
 import { convertGuid } from "#data/models/converters";
+import { classOf } from "#database/sql/models";
 import { Analytics } from "#device/facades/analytics";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence } from "#toolkit/answer";
 import type { LogRecord } from "../changeLog/logManager";
 import { isWaiting, ownerColumnsOf } from "../changeLog/neededRecords";
 import type { DoubtfulRecord } from "../refusals/judgement";
-import { readAtServer } from "../serverRecords";
+import { findAtServer, readAtServer } from "../serverRecords";
 import { clearHere, eraseHere } from "./localRecords";
 import { isObstacle } from "./obstacles";
 
@@ -80,7 +81,7 @@ export async function readMergedInto(id: string): Promise<unknown> {
 async function isMissing(modelName: string, id: string): Promise<boolean> {
   if (await isWaiting(id, LogActions.Create)) return false;
   try {
-    return (await readAtServer(modelName, "Id", id, ["Id"])).length === 0;
+    return (await findAtServer(classOf(modelName), [id])).length === 0;
   } catch (error) {
     if (isSilence(error) || isObstacle(error)) throw error;
     return error instanceof ODataItemNotFoundException;

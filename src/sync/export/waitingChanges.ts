@@ -9,12 +9,12 @@ import { readRows, runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { idSql, idsSql } from "#database/sql/literals";
-import { encodeName } from "#database/sql/names";
 import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
 import { find } from "#toolkit/classes/registry";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
+import { presentSql } from "../changeLog/neededRecords";
 import type { Sending } from "../changeLog/sentChanges";
 import { slices } from "../slices";
 import { readRecordsOf } from "./changedRecords";
@@ -201,7 +201,7 @@ function repeatingSqls(change: LogRecord, isErasedElsewhere: boolean): string[] 
   // Whichever came last, the server knows the same.
   if ((action === Delete) === isErasedElsewhere) return [];
   const id = idSql(change.get("RecordId"));
-  const isHere = `EXISTS (SELECT 1 FROM ${encodeName(change.get("ModelName") as string)} WHERE [Id] = ${id})`;
+  const isHere = `${id} IN (${presentSql(change.get("ModelName") as string)})`;
   const log = (Action: LogAction, condition: string) => {
     const repeated = change.clone();
     repeated.set("Id", genGuid());

@@ -5,6 +5,7 @@ import { builtInModels } from "#data/models/systemModels";
 import { DuplicatesHistoryStore } from "#data/stores/duplicatesHistoryStore";
 import { readRows, runSqls } from "#database/runSqls";
 import { idSql } from "#database/sql/literals";
+import { keySql } from "#database/sql/models";
 import { encodeColumnName, encodeName } from "#database/sql/names";
 import { isSilence, promised } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
@@ -118,7 +119,7 @@ async function redirectingSqls(merges: Merges): Promise<string[]> {
       const merged = modelUtils.isLookupColumn(column) && merges.get(find(column.modelName ?? "") as BaseModelClass);
       if (!merged) return;
       const stored = encodeColumnName(String(key), true, true);
-      const changed = `[Id] IN (${changedRecordsSql(name)})`;
+      const changed = `${keySql(name)} IN (${changedRecordsSql(name)})`;
       for (const old of merged.keys()) {
         sqls.push(
           `UPDATE ${encodeName(name)} SET ${stored} = ${leftOf(old, merged)} WHERE ${stored} = ${old} AND ${changed}`,

@@ -14,12 +14,13 @@ import type { BaseModel } from "#data/models/baseModel";
 import { convertGuid, isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import { builtInModels } from "#data/models/systemModels";
+import { classOf } from "#database/sql/models";
 import { answer, isSilence, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published, singleton } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
-import { readAtServer } from "../serverRecords";
+import { findAtServer } from "../serverRecords";
 import {
   type DoubtfulRecord,
   judge,
@@ -222,7 +223,7 @@ function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
 async function isAtServer(logRecord: LogRecord): Promise<boolean> {
   const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
   try {
-    return (await readAtServer(modelName, "Id", id, ["Id"])).length > 0;
+    return (await findAtServer(classOf(modelName), [id])).length > 0;
   } catch (error) {
     if (isSilence(error)) throw error;
     return false;

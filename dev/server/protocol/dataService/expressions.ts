@@ -57,7 +57,8 @@ export function readExpression(reading: Reading, model: string, expression: unkn
 
 function readColumn({ models }: Reading, model: string, path: unknown) {
   if (typeof path !== "string") throw unreadable("A column has no path");
-  return { operand: { path }, type: models.columnAt(model, path).type };
+  const { name, type } = models.columnAt(model, path);
+  return { operand: { path: path.replace(/\w+$/, name) }, type };
 }
 
 function readFunction(reading: Reading, model: string, expression: Given, readFilter: ReadFilter): Typed {

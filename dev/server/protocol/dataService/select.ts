@@ -57,7 +57,8 @@ function readColumns(reading: Reading, model: string, { columns, allColumns }: G
   return [
     ...all
       .filter(({ name, type }) => type !== "binary" && type !== "image" && !items.some(([known]) => known === name))
-      .map(({ name, type }) => ({ name, type, operand: { path: name }, ...unordered })),
+      .map((column) => ({ name: reading.models.nameOf(model, column), column }))
+      .map(({ name, column }) => ({ name, type: column.type, operand: { path: name }, ...unordered })),
     ...items.map(([name, item]) => {
       const { expression, isVisible, orderPosition, orderDirection } = given(item, "column");
       return {

@@ -10,10 +10,10 @@ export function readValues(reading: Reading, model: string, { columnValues }: Gi
   const items = given(given(columnValues, "values").items, "values");
   return Object.fromEntries(
     Object.entries(items).map(([name, expression]) => {
-      const { type } = reading.models.column(model, name);
+      const { name: kept, type } = reading.models.column(model, name);
       const { operand } = readExpression(reading, model, expression, readFilter);
       if (!("value" in operand)) throw unreadable(`"${name}" takes values only`);
-      return [name, convert(operand, type, reading.asker).value];
+      return [kept, convert(operand, type, reading.asker).value];
     }),
   );
 }

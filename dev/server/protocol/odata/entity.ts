@@ -24,16 +24,20 @@ interface Node {
 /** The address by which entities refer to a record. */
 export const uriOf = (model: string, id: Value) => `${model}Collection(guid'${id ?? emptyId}')`;
 
-/** The column that a member shows. The value of a lookup itself is named after it, with "Id" behind. */
+/** The value of a lookup itself is named after it, with the name of the other model's identifiers behind: "AccountId". */
+const keyMember = (models: Models, { name, referenceSchemaName }: Column) => name + models.keyOf(referenceSchemaName);
+
+/** The column that a member shows. */
 export function memberOf(models: Models, model: string, name: string): { column: Column; isKey: boolean } {
-  const lookup = models.get(model).columns.find((column) => column.type === "lookup" && `${column.name}Id` === name);
+  const { columns } = models.get(model);
+  const lookup = columns.find((column) => column.type === "lookup" && keyMember(models, column) === name);
   return lookup ? { column: lookup, isKey: true } : { column: models.column(model, name), isKey: false };
 }
 
 const plainMembers = (models: Models, model: string) =>
   models.get(model).columns.flatMap((column) => {
     if (isLarge(column)) return [];
-    return column.type === "lookup" ? `${column.name}Id` : column.name;
+    return column.type === "lookup" ? keyMember(models, column) : models.nameOf(model, column);
   });
 
 const list = (text: string | undefined) => (text ? text.split(",").map((path) => path.trim()) : []);
@@ -89,7 +93,7 @@ export function shapeOf(models: Models, model: string, reader: Reader, options: 
     const entity: Record<string, unknown> = { __metadata: { uri: uriOf(model, id), ...(way ? {} : { type: model }) } };
     for (const [name, { key, type }] of members) entity[name] = writeValue(row[key] ?? null, type, reader);
     for (const [name, lookup] of lookups) entity[name] = write(lookup, row);
-    if (way) entity["Id"] = id;
+    if (way) entity[models.keyOf(model)] = id;
     return entity;
   }
   return { columns, write: (row) => write(root, row) };

@@ -1,5 +1,5 @@
 import { BaseStore } from "#data/stores/baseStore";
-import { root } from "#toolkit/classes/registry";
+import { find, root } from "#toolkit/classes/registry";
 import { Store } from "#toolkit/records/store";
 import type { BaseModelClass } from "./baseModel";
 import { defineModel } from "./modelFactory";
@@ -16,6 +16,14 @@ export const systemModels = defineAll(systemTables);
 
 /** The client's further models; `Contact` and `Account` only until the server describes theirs: find those by name. */
 export const builtInModels = defineAll(otherModels);
+
+const ownClasses = new Set<unknown>([...Object.values(systemModels), ...Object.values(builtInModels)]);
+
+/** The class that the server's description has made of a model; none while one of the client's own stands in for it. */
+export function findDescribed(modelName: string): BaseModelClass | undefined {
+  const model = find<BaseModelClass>(modelName);
+  return ownClasses.has(model) ? undefined : model;
+}
 
 root.SystemModels ??= [];
 (root.SystemModels as BaseModelClass[]).push(...Object.values(systemModels));

@@ -1,13 +1,14 @@
 import { featureUtils } from "#core/application/featureUtils";
-import type { Exception } from "#core/failures/exception";
+import { Exception } from "#core/failures/exception";
 import { ItemNotFoundException } from "#core/failures/exceptions";
+import { text } from "#core/texts/texts";
 import { type LogAction, LogActions, Proxies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
-import type { BaseModelClass } from "#data/models/baseModel";
-import { systemModels } from "#data/models/systemModels";
+import { findDescribed, systemModels } from "#data/models/systemModels";
 import type { RecordNamed } from "#data/models/typedRecords";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { readRows, runSqls } from "#database/runSqls";
+import { readCurrentModels } from "#database/schema/currentModels";
 import { idSql, sqlValues } from "#database/sql/literals";
 import { encodeName } from "#database/sql/names";
 import { DataRecovery } from "#device/facades/nativeServices";
@@ -16,7 +17,6 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { find } from "#toolkit/classes/registry";
 import { forgetGoneDetails } from "./erasing";
 import { isWaiting, readSentSince } from "./neededRecords";
 import { type Change, type Column, organize, type Structure } from "./organizer";
@@ -87,8 +87,12 @@ export class LogManager extends options(Base, {
     const isOnlyHere = isNew && !(await isWaiting(recordId, LogActions.Delete));
     try {
       if (!isOnlyHere) {
-        // Of a model that is gone nobody sees the records, and when it is back they come anew.
-        if (!find(modelName)) return false;
+        if (!findDescribed(modelName)) {
+          // Of a model that is gone nobody sees the records, and when it is back they come anew. Those of one whose script
+          // can't run would stay as they are.
+          if (!(await readCurrentModels()).has(modelName)) return false;
+          throw Exception.create({ message: text("Sys.Exception.NotCompiledOrNotFoundSourceCodeSchema", modelName) });
+        }
         const moment = await readMoment();
         await promised<void>((answers) => this.restoreRecord({ logRecord, isWhole: true, ...answers }));
         // It may have got the change while it was asked.
@@ -147,7 +151,7 @@ function changeOf(record: LogRecord): Change {
 
 function columnsOf(modelName: string): Column[] {
   const columns: Column[] = [];
-  find<BaseModelClass>(modelName)?.ColumnConfigs.eachKey((name, { columnType, modelName }) => {
+  findDescribed(modelName)?.ColumnConfigs.eachKey((name, { columnType, modelName }) => {
     columns.push({ name: String(name), columnType, modelName });
   });
   return columns;

@@ -3,6 +3,7 @@ import { logger } from "#core/log/logger";
 import { text } from "#core/texts/texts";
 import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { findDescribed } from "#data/models/systemModels";
 import { leftFiles } from "#database/local/leftFiles";
 import { classOf } from "#database/sql/models";
 import { applicationConfig } from "#structure/applicationConfig";
@@ -158,7 +159,7 @@ export class ChangeExport {
     if (this.unsettled.has(idOf(logRecord))) return false;
     const modelName = logRecord.get("ModelName") as string;
     const { models } = this.run.config.appMetadata ?? {};
-    if (find(modelName) && (models?.includes(modelName) ?? true)) return true;
+    if (findDescribed(modelName) && (models?.includes(modelName) ?? true)) return true;
     // The server may have it again one day.
     const message = text("Sys.Exception.NotCompiledOrNotFoundSourceCodeSchema", modelName);
     this.refuse(logRecord, Exception.create({ message }), {

@@ -1,8 +1,7 @@
 import { genGuid } from "#core/values/guid";
 import { FilterFunctions, type LogAction, LogActions, QueryConflictResolutionStrategies } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
-import type { BaseModelClass } from "#data/models/baseModel";
-import { systemModels } from "#data/models/systemModels";
+import { findDescribed, systemModels } from "#data/models/systemModels";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { rowConverter } from "#database/proxy/rowConverter";
 import { readRows, runSqls } from "#database/runSqls";
@@ -11,7 +10,6 @@ import { InsertBuilder } from "#database/sql/insertBuilder";
 import { idSql, idsSql } from "#database/sql/literals";
 import { type ColumnMap, SelectBuilder } from "#database/sql/selectBuilder";
 import { UpdateBuilder } from "#database/sql/updateBuilder";
-import { find } from "#toolkit/classes/registry";
 import { isEmpty } from "#toolkit/objects";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
 import { presentSql } from "../changeLog/neededRecords";
@@ -88,7 +86,7 @@ function overtakingSqls(changes: readonly LogRecord[]): string[] {
 
 /** Takes out of a change the columns that its model has no more; answers whether anything is left to be told. */
 function keepKnownColumns(change: LogRecord): boolean {
-  const model = find<BaseModelClass>(change.get("ModelName") as string);
+  const model = findDescribed(change.get("ModelName") as string);
   const names = change.getLogColumnNames();
   const known = model ? names.filter((name) => model.hasColumn(name)) : names;
   if (known.length === names.length) return true;

@@ -13,6 +13,8 @@ import { ModelColumnMetadata, ModelMetadata } from "./modelMetadata";
 
 export interface RevisionConfig extends Answers<[MetadataManager]> {
   revision: number;
+  /** Another revision takes its place: a broken one is a failure like any other. */
+  isLeaving?: boolean;
 }
 
 /** Gathers the descriptions of models: from the files of a revision, or from classes that exist already. */
@@ -34,7 +36,8 @@ export class MetadataManagerFactory extends Base {
       let names: string[];
       try {
         names = (await readJson<{ models: string[] }>(list)).models;
-      } catch {
+      } catch (error) {
+        if (config.isLeaving) throw error;
         busyMaskService().hide();
         revisionManagerService().revertToPrevious();
         return endSilently();

@@ -29,10 +29,11 @@ export class MobileCodeService extends Base {
 
   /**
    * A script: one of the system's, or a configuration module. What can't be one may be the word of somebody in between, who
-   * says it once; what comes again is a slip of the configuration's, which isn't to end each synchronization.
+   * says it once; what comes again is a slip of the configuration's, which isn't to end each synchronization. `known` has come
+   * before.
    */
-  static getStructureElement(config: Localized & { isSystem?: boolean }): void {
-    const { name, culture, isSystem } = config;
+  static getStructureElement(config: Localized & { isSystem?: boolean; known?: string }): void {
+    const { name, culture, isSystem, known } = config;
     const element = isSystem ? { name } : { name: "schema", schemaName: name };
     const fetchScript = async () => {
       const response = await load(config, { functionName: "getStructureElement", culture, ...element });
@@ -45,7 +46,7 @@ export class MobileCodeService extends Base {
     };
     answer(config, async () => {
       const { script } = await fetchScript();
-      if (isScript(script)) return [script];
+      if (isScript(script) || script === known) return [script];
       const second = await fetchScript();
       if (second.script !== script && !isScript(second.script)) throw failureOf(second.response);
       return [second.script];
@@ -126,7 +127,7 @@ function read(response: HttpResponse, isMeant?: (data: Record<string, unknown>) 
 const isIdle = (script: string) => isNothing(script) || decode(script, true) !== null;
 
 /** Whether there is something to run, and the engine understands it; it doesn't run. */
-function isScript(text: string): boolean {
+export function isScript(text: string): boolean {
   try {
     new Function(text);
     return !isIdle(text);

@@ -8,6 +8,16 @@ export interface RevisionBasis {
   culture?: string | null | undefined;
   /** The codes of the switches that were on. */
   switches: string[];
+  /** The marks of the texts that were written, by the paths of their files. Earlier versions noted none. */
+  texts?: Record<string, string>;
+}
+
+/** By this a text is known again. Reading leaves out what stands before some. */
+export function markOf(text: string): string {
+  const content = text.trim();
+  let sum = 0;
+  for (let place = 0; place < content.length; place++) sum = (Math.imul(sum, 31) + content.charCodeAt(place)) | 0;
+  return `${content.length} ${sum}`;
 }
 
 const fileOf = ({ root }: Pick<RevisionFolders, "root">) => `${root}/_basis.json`;

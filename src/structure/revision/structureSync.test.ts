@@ -79,7 +79,7 @@ test("only what is new is fetched; the rest is copied, unless the revision befor
     // What is empty is asked for once more.
     asked: ["Новый", "Новый", "MobileContactModelConfig", "Account"],
   });
-  expect(await synchronize()).toEqual({ heard: ["done"], asked: [] });
+  expect(await synchronize()).toEqual({ heard: ["done"], asked: ["Новый"] });
   expect(existsSync(fileOf(4, ""))).toBe(false);
   server.server.controls.structure({ modules: { MobileContactModelConfig: null, Another: "" } });
   await synchronize();
@@ -117,11 +117,23 @@ test.each([
   expect((await synchronize()).heard).toEqual(["6 to fetch", "done"]);
 });
 
-test("a revision that can't tell what it consists of is given up", async () => {
+test("a revision that can't tell what it consists of is made anew", async () => {
   await synchronize();
-  writeFileSync(fileOf(0, "appmetadata"), "no list");
-  const reverted = client.run("new Promise((heard) => Quovane.RevisionManager.on('revisionreverted', heard))");
-  expect([(await synchronize()).heard, await reverted]).toEqual([["no answer"], true]);
+  writeFileSync(fileOf(0, "appmetadata"), '{"sys":');
+  expect((await synchronize()).heard).toEqual(["6 to fetch", "done"]);
+  writeFileSync(fileOf(1, "_paths.json"), "");
+  expect((await synchronize()).heard).toEqual(["0 to fetch", "done"]);
+  expect(await synchronize()).toEqual({ heard: ["done"], asked: [] });
+});
+
+test("what came twice as somebody else's word is asked for until the server answers, and is no news meanwhile", async () => {
+  const { controls } = server.server;
+  controls.rule({ match: { path: "MobileContactModelConfig", times: 3 }, do: { status: 200, body: "Too busy" } });
+  expect((await synchronize()).heard).toEqual(["6 to fetch", "done"]);
+  expect(await synchronize()).toEqual({ heard: ["done"], asked: ["MobileContactModelConfig"] });
+  expect((await synchronize()).heard).toEqual(["1 to fetch", "done"]);
+  expect(readFileSync(fileOf(1, "src/MobileContactModelConfig.js"), "utf8")).not.toBe("Too busy");
+  expect(await synchronize()).toEqual({ heard: ["done"], asked: [] });
 });
 
 test("what a revision consists of is read once, and that of the one in use unless another is asked for", async () => {

@@ -5,9 +5,9 @@ import { type PageType, SyncSteps } from "#core/vocabulary/enums";
 import { forgetCurrentModels } from "#database/schema/currentModels";
 import { ModelMetadata } from "#database/schema/modelMetadata";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
-import { Directory } from "#device/files/directory";
-import type { FileSystemEntry } from "#device/files/fileSystemEntry";
-import { answer, endSilently, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
+import { File } from "#device/files/file";
+import { isScript, MobileCodeService } from "#remote/services/mobileCodeService";
+import { answer, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
 import { AppDirectoryStructure, type SchemasPaths } from "../appDirectoryStructure";
@@ -21,15 +21,14 @@ import {
   type Section,
   sections,
 } from "./appMetadata";
-import { type RevisionBasis, readBasis, writeBasis } from "./basis";
+import { markOf, type RevisionBasis, readBasis, writeBasis } from "./basis";
 import { AppMetadataBaseComparer, withoutMissing } from "./comparison";
 import { DirectoryManager } from "./directoryManager";
 import { FileManager } from "./fileManager";
-import { type ItemType, ItemTypes, placeOf, type RevisionFolders } from "./itemTypes";
+import { type ItemPlace, type ItemType, ItemTypes, placeOf, type RevisionFolders } from "./itemTypes";
 import { ModelCodeGenerator } from "./modelCode";
 import { type FetchedItem, NetworkManager } from "./networkManager";
 import { PageCodeGenerator } from "./pageCode";
-import { revisionManager } from "./revisionManager";
 
 /** What the step has come to: the revision that is to be used from now on. */
 export interface StructureResult {
@@ -84,7 +83,9 @@ class AppStructureSyncModule extends Base {
   newAppMetadata!: AppMetadata;
   appMetadataDifference!: Difference;
   pathsConfig!: SchemasPaths;
-  private basis!: RevisionBasis;
+  private oldPaths: SchemasPaths | null = null;
+  private oldTexts: RevisionBasis["texts"];
+  private basis!: RevisionBasis & Required<Pick<RevisionBasis, "texts">>;
 
   synchronize(config: StructureSyncConfig): void {
     const { synchronizationEnd, failure, cancelled, scope } = config;
@@ -128,8 +129,9 @@ class AppStructureSyncModule extends Base {
   private async compareBasis(): Promise<void> {
     const folders = this.getOldFolders();
     const { culture, cultureChanged, featuresChanged } = this.userSyncConfig;
-    this.basis = { culture, switches: features.getEnabledCodes() };
+    this.basis = { culture, switches: features.getEnabledCodes(), texts: {} };
     const known = folders && (await readBasis(folders));
+    this.oldTexts = known?.texts;
     if (!known) return;
     this.userSyncConfig = {
       ...this.userSyncConfig,
@@ -144,39 +146,49 @@ class AppStructureSyncModule extends Base {
       this.networkManager.setConfig(endings);
       this.networkManager.fetchApplicationStructure({ success });
     });
-    const stored = await this.readOld<AppMetadata>((answers) => this.fileManager.openOldMetadata(answers));
+    const stored = await readOld<AppMetadata>((answers) => this.fileManager.openOldMetadata(answers));
+    this.oldPaths = await readOld<SchemasPaths>((answers) => this.fileManager.openOldPathConfig(answers));
     // Its texts are in another language.
     this.oldAppMetadata = this.userSyncConfig.cultureChanged ? null : stored;
     const metadata = { oldMetadata: this.oldAppMetadata, newMetadata: this.newAppMetadata };
     const comparer = AppMetadataBaseComparer.createComparer(metadata);
     const difference = comparer.calculateDifference();
-    const isThere = await this.findOldFiles();
-    this.appMetadataDifference = withoutMissing(difference, this.newAppMetadata.attachedMetadata ?? {}, isThere);
-    return !comparer.areEqual(this.appMetadataDifference);
+    const isSound = await this.checkOldItems(difference);
+    this.appMetadataDifference = withoutMissing(difference, this.newAppMetadata.attachedMetadata ?? {}, isSound);
+    return !comparer.areEqual(this.appMetadataDifference) || !this.oldPaths?.schemas;
   }
 
-  /** A revision that can't tell what it consists of is given up; then nobody is answered. */
-  private async readOld<T>(read: (answers: PromiseAnswers<string | undefined>) => void): Promise<T | null> {
-    try {
-      const text = await promised(read);
-      return text ? (decode(text) as T) : null;
-    } catch (error) {
-      if (isSilence(error)) throw error;
-      revisionManager.revertToPrevious();
-      return endSilently();
-    }
-  }
-
-  private async findOldFiles(): Promise<(section: Section, name: string) => boolean> {
-    const folders = this.getOldFolders();
-    if (!folders) return () => false;
-    const found = new Set((await Promise.all(Object.values(folders).map(listFiles))).flat());
-    const isThere = (name: string, type: ItemType) => {
-      const { syncItemDirectory, fileName } = placeOf(name, type, folders);
-      // Copies carry percent-encoded names.
-      return [fileName, encodeURI(fileName)].some((file) => found.has(`${syncItemDirectory}/${file}`));
+  /** Finds out which of the unchanged items can be taken over: those that the device still has as they came. */
+  private async checkOldItems(difference: Difference): Promise<(section: Section, name: string) => boolean> {
+    const sound = new Set<string>();
+    const check = async (section: Section, name: string) => {
+      if (await this.isSound(section, name)) sound.add(`${section} ${name}`);
     };
-    return (section, name) => filesOf[section].every((type) => isThere(name, type));
+    await Promise.all(sections.flatMap((section) => difference[section].unchanged.map((name) => check(section, name))));
+    return (section, name) => sound.has(`${section} ${name}`);
+  }
+
+  /** A module that is no script may have come so, or may have been damaged: the server says whether it has another. */
+  private async isSound(section: Section, name: string): Promise<boolean> {
+    const folders = this.getOldFolders() as RevisionFolders;
+    for (const type of filesOf[section]) {
+      const text = await readText(placeOf(name, type, folders));
+      const key = keyOf(name, type);
+      const known = this.oldTexts?.[key];
+      if (text === null || (known && known !== markOf(text))) return false;
+      this.basis.texts[key] = markOf(text);
+      if (type === ItemTypes.Metadata ? decode(text, true) : isScript(text)) continue;
+      const isWritten =
+        section === "models" || isGeneratedPage(this.newAppMetadata.attachedMetadata?.[section]?.[name]);
+      if (isWritten || markOf(await this.fetchScript(section, name, text)) !== markOf(text)) return false;
+    }
+    return true;
+  }
+
+  private fetchScript(section: Section, name: string, known: string): Promise<string> {
+    const { culture } = this.userSyncConfig;
+    const request = { name, culture, isSystem: section === "sys", known, suppressRequestEvents: true };
+    return promised((answers) => MobileCodeService.getStructureElement({ ...request, ...answers }));
   }
 
   /** Fills the new revision's folder. When only the switches have changed there is nothing to fetch, and no new table. */
@@ -188,6 +200,7 @@ class AppStructureSyncModule extends Base {
       await this.createAutogeneratedItems();
       await this.fetchChangedItems();
     }
+    await writeBasis(AppDirectoryStructure.getAppStructurePathConfigForRevision(this.newRevision), this.basis);
     this.pathsConfig = await promised<SchemasPaths>((answers) => this.fileManager.finalize(answers));
     if (isStructureChanged) await this.prepareDatabase();
     await this.saveMobileSettings();
@@ -204,7 +217,6 @@ class AppStructureSyncModule extends Base {
   }
 
   async createNewAppMetadataFile(): Promise<void> {
-    await writeBasis(AppDirectoryStructure.getAppStructurePathConfigForRevision(this.newRevision), this.basis);
     await this.createFile("", ItemTypes.AppMetadata, JSON.stringify(this.newAppMetadata));
   }
 
@@ -250,14 +262,14 @@ class AppStructureSyncModule extends Base {
 
   /** From the description of a model its class is written, too. */
   async onItemFetched({ name, type, body }: FetchedItem): Promise<void> {
-    // An empty file is one that was lost.
-    await this.createFile(name, type, body || "\n");
+    await this.createFile(name, type, body);
     if (type !== ItemTypes.Metadata) return;
     const metadata = ModelMetadata.create(decode(body) as object);
     await this.createFile(name, ItemTypes.Src, ModelCodeGenerator.create({ metadata }).generate());
   }
 
   private createFile(name: string, type: ItemType, text: string): Promise<void> {
+    this.basis.texts[keyOf(name, type)] = markOf(text);
     return promised((answers) => this.fileManager.create({ name, type, text, ...answers }));
   }
 
@@ -289,34 +301,37 @@ class AppStructureSyncModule extends Base {
 
   /** The revision before stays the newest. */
   async finishWithoutChanges(): Promise<StructureResult> {
-    const paths = await this.readOld<SchemasPaths>((answers) => this.fileManager.openOldPathConfig(answers));
     const revision = this.oldRevision as number;
     return {
       isFirstSync: false,
       oldRevision: revision,
       newRevision: revision,
       isMetadataChanged: false,
-      pathsConfig: paths as SchemasPaths,
+      pathsConfig: this.oldPaths as SchemasPaths,
       appMetadata: this.oldAppMetadata ?? this.newAppMetadata,
     };
   }
 }
 
-/** The files in a folder that hold something: a phone without power leaves empty ones. */
-async function listFiles(name: string): Promise<string[]> {
-  const isFilled = ({ fileSystemEntry: entry }: FileSystemEntry) =>
-    entry.isFile &&
-    entry.getMetadata().then(
-      ({ size }) => size > 0,
-      () => false,
-    );
+const keyOf = (name: string, type: ItemType) => `${type} ${name}`;
+
+/** Nothing where there is none, or a damaged one: then all is made anew. */
+async function readOld<T>(read: (answers: PromiseAnswers<string | undefined>) => void): Promise<T | null> {
   try {
-    const entries = await promised<FileSystemEntry[]>((answers) => Directory.getEntries({ name, ...answers }));
-    const filled = await Promise.all(entries.map(isFilled));
-    return entries.filter((_, index) => filled[index]).map((entry) => `${name}/${entry.name}`);
+    return decode((await promised(read)) ?? "", true) as T | null;
   } catch (error) {
     if (isSilence(error)) throw error;
-    return [];
+    return null;
+  }
+}
+
+async function readText({ syncItemDirectory, fileName }: ItemPlace): Promise<string | null> {
+  const name = `${syncItemDirectory}/${fileName}`;
+  try {
+    return await promised<string>((answers) => File.readToEnd({ name, ...answers }));
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return null;
   }
 }
 

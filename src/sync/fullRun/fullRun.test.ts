@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { SyncSteps } from "#core/vocabulary/enums";
 import type { Column, Model } from "../../../dev/server/store/model";
@@ -149,6 +151,37 @@ test("what somebody has done stays with the device until another user has signed
   expect(await nameAtServer()).toBe("by Ann, too");
   await expectSame();
   expect(await client.call(({ CurrentUserInfo }: any) => CurrentUserInfo.userId)).toBe(id(902));
+});
+
+test.each([
+  ["a model's script", "src/Contact.js", (text: string) => text.slice(0, text.length / 2)],
+  ["a module that holds another's text", "src/MobileContactModelConfig.js", () => "Quovane.isAnotherThere = true;"],
+  ["a model's description", "metadata/Contact", (text: string) => "\0".repeat(text.length)],
+])("a damaged file costs nothing that waits, and the next run mends it: %s", async (_, name, damage) => {
+  const fileOf = (revision: number) => join(client.device.files, `Pellium700/AppStructure/rev_${revision}`, name);
+  const values = { Name: "Cy", Email: "cy@example.com", Age: 30 };
+  await client.synchronize();
+  await client.restart();
+  await change("Benjamin");
+  await client.do({ model: "Contact", id: id(11), values: { Id: id(11), ...values }, isNew: true });
+  const whole = readFileSync(fileOf(0), "utf8");
+  writeFileSync(fileOf(0), damage(whole));
+  await client.restart();
+  const outcome = await client.call(async ({ Sync, DataUtils }: any) => {
+    await new Promise((success, failure) => Sync.DataExportSyncModule.synchronize({ success, failure }));
+    const [logRecord] = await DataUtils.load({ modelName: "SysMobileLog" });
+    if (!logRecord) return "all sent";
+    return new Promise((resolve) => {
+      const [success, failure] = [() => resolve("taken back"), () => resolve("waits")];
+      new Sync.LogManager().revert({ logRecord, success, failure });
+    });
+  });
+  expect(outcome).toBe(name === "src/Contact.js" ? "waits" : "all sent");
+  expect(await client.synchronize()).toMatchObject({ end: "success", result: false });
+  expect(readFileSync(fileOf(1), "utf8")).toBe(whole);
+  await client.restart();
+  expect(await client.read("at the server")).toMatchObject({ [id(2)]: { Name: "Benjamin" }, [id(11)]: values });
+  await expectSame();
 });
 
 test("wherever a run fails, the next one makes up for it", async () => {

@@ -1,7 +1,8 @@
-import { afterEach, expect, test } from "vitest";
+import type { Frame } from "playwright-core";
+import { afterEach, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
 import { openSignedIn, patience } from "./signedIn";
-import { arrive, button, choose, control, openSection } from "./user";
+import { arrive, button, choose, control, openSection, signIn } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
@@ -66,3 +67,32 @@ test("scripts that throw take nothing with them but their own pages, and a broke
   await script.waitFor({ state: "detached" });
   expect([await search.inputValue(), await page.locator(".x-msgbox").count(), phone.errors]).toEqual(["Typed", 0, []]);
 }, 180_000);
+
+test.each([
+  ["in the page", false],
+  ["in the background", true],
+])(
+  "a first sign-in whose configuration came damaged says so, and the next one succeeds: %s",
+  async (_, isInService) => {
+    phone = new Phone();
+    const shell = await phone.open("");
+    const page = shell.frame("application") as Frame;
+    await page.waitForURL(/LoginPage/);
+    await button(page, "Continue").waitFor();
+    await control(page, "setting", { code: "RunMobileSyncInService", value: isInService });
+    await control(page, "structure", { manifest: [{ SyncOptions: { ModelDataImportLimit: 5 } }] });
+    await control(page, "rule", {
+      match: { path: "name=appmanifest", times: 2 },
+      do: { status: 200, body: "Too busy" },
+    });
+    await button(page, "Continue").tap();
+    await signIn(page, "ann", inject("password"));
+    if (isInService) await page.getByText("Synchronization error").tap();
+    await page.getByText("its configuration arrived damaged").waitFor();
+    await button(page, "OK").tap();
+    await button(page, "Login").tap();
+    await page.locator('[data-item-marker="Contact"]').waitFor(patience);
+    expect(phone.errors).toEqual([]);
+  },
+  180_000,
+);

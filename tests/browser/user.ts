@@ -5,13 +5,13 @@ import { expect } from "vitest";
 
 export const button = (page: Page | Frame, name: string) => page.getByRole("button", { name, exact: true });
 
-export async function signIn(page: Page, login: string, password: string): Promise<void> {
+export async function signIn(page: Page | Frame, login: string, password: string): Promise<void> {
   const name = page.getByLabel("Username");
   // What the application does before it takes another try lies over the page.
   await name.tap();
   await name.fill(login);
   await page.getByLabel("Password").fill(password);
-  await page.keyboard.press("Enter");
+  await page.getByLabel("Password").press("Enter");
 }
 
 /** Uses a control of the business server. */

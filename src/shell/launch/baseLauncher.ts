@@ -1,6 +1,9 @@
+import type { Exception } from "#core/failures/exception";
+import { RevisionFileException } from "#core/failures/exceptions";
 import { analyticsLogger } from "#core/log/analyticsLogger";
 import { logger } from "#core/log/logger";
 import { startup } from "#core/startup/startup";
+import { text } from "#core/texts/texts";
 import { LogSeverityLevel } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { DatabaseHelper } from "#database/engine/databaseHelper";
@@ -57,6 +60,11 @@ export class BaseLauncher extends Base {
 
   /** Hears that a broken revision was given up, and whether one is left. */
   static onRevisionReverted(_isSuccess: boolean, _exception?: unknown): void {}
+
+  /** What a user is told of that who waits for the revision. */
+  protected static explainReversion(): Exception {
+    return RevisionFileException.create({ message: text("Sys.Exception.DamagedConfiguration") });
+  }
 
   static subscribeApplicationEvents(next: Next): void {
     revisionManager.on("revisionreverted", "onRevisionReverted", this);

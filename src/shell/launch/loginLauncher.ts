@@ -14,6 +14,7 @@ import { core } from "./core";
 export class LoginLauncher extends BaseLauncher {
   static override launchApplication(): void {
     this.runSteps([
+      "subscribeApplicationEvents",
       "initializePlugins",
       "loadDefaultResources",
       "initializeAppStructure",
@@ -27,6 +28,11 @@ export class LoginLauncher extends BaseLauncher {
       "openPage",
       "hideSplashscreen",
     ]);
+  }
+
+  /** The first synchronization has ended with that, and nobody else says so. */
+  static override onRevisionReverted(): void {
+    messageBoxService().showException(this.explainReversion());
   }
 
   static openLoginPage(): void {

@@ -15,6 +15,7 @@ import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { Connection } from "#device/facades/connection";
 import { type SyncProgress, type SyncRecord, syncService } from "#device/facades/syncService";
 import { AppDirectoryStructure } from "#structure/appDirectoryStructure";
+import { revisionManager } from "#structure/revision/revisionManager";
 import { AppSyncHelper } from "#sync/entry/appSyncHelper";
 import { RunTypes } from "#sync/runs/syncRun";
 import { promised } from "#toolkit/answer";
@@ -101,7 +102,7 @@ export class SyncServiceLauncher extends BaseLauncher {
       },
       failure: (exception) => this.handleException(exception),
       stopSync: () => this.stopService(),
-      cancelled: () => this.stopService(),
+      cancelled: () => revisionManager.isReverting || this.stopService(),
     });
   }
 
@@ -165,7 +166,7 @@ export class SyncServiceLauncher extends BaseLauncher {
   }
 
   static override onRevisionReverted(): void {
-    this.stopService();
+    this.doHandleException(this.explainReversion());
   }
 
   /** Ends the page, once the database has done what it was given. */

@@ -18,6 +18,8 @@ const chanceTime = 60_000;
 class RevisionManager extends Evented {
   /** The numbers as the last reversion has left them; none while they are open. */
   private settled: string | null = null;
+  /** "revisionreverted" is about to come. */
+  isReverting = false;
 
   /**
    * The file that is written last tells that a revision is complete: `callback` gets the answer and its path. A revision
@@ -51,6 +53,7 @@ class RevisionManager extends Evented {
     // What is loaded comes from the broken revision until the page goes: more of it may fail.
     if (this.settled === numbers()) return;
     this.settled = numbers();
+    this.isReverting = true;
     void this.revert();
   }
 
@@ -68,9 +71,11 @@ class RevisionManager extends Evented {
       await promised((answers) => mobileSettingsManager.save({ data: currentUserInfo.getData(), ...answers }));
     } catch (exception) {
       if (isSilence(exception)) throw exception;
+      this.isReverting = false;
       this.fire("revisionreverted", false, exception);
       return;
     }
+    this.isReverting = false;
     this.fire("revisionreverted", isLeft);
   }
 }

@@ -56,7 +56,7 @@ export const UnsupportedFileSourceException = exceptionClass(Exception, "Quovane
   message: "Sys.Exception.FileSystem.UnsupportedFileSource",
 });
 export const RevisionFileException = exceptionClass(Exception, "Quovane.RevisionFileException", {
-  fields: { message: "Revision is broken", files: null as readonly string[] | null },
+  fields: { message: "Revision is broken" as string, files: null as readonly string[] | null },
   info: ({ files }, inherited) => {
     const { applicationRevision, newApplicationRevision } = currentUserInfo;
     const revisions = `Current revision: ${applicationRevision}. New revision: ${newApplicationRevision}`;

@@ -21,9 +21,11 @@ export const isReport = (data: unknown, ...asked: string[]): boolean =>
 
 export const isNothing = (text: string): boolean => ["", "null"].includes(text.trim());
 
-/** What the server tells of itself and its user, which may be nothing. */
-export const isSystemInfo = (text: string): boolean =>
-  !isPage(text) && !isReport(decode(text, true), "ProductInfo", "UserInfo");
+/** What the server tells of itself and its user; older ones tell nothing, but none tells half of it. */
+export function isSystemInfo(text: string): boolean {
+  const info = decode(text, true);
+  return isNothing(text) || (isPlainObject(info) && !isReport(info, "ProductInfo", "UserInfo"));
+}
 
 interface Question {
   url: string;

@@ -73,7 +73,7 @@ test("an empty answer may say enough; what somebody else says never does", async
   body = '{"a":1}';
   expect(await outcomes()).toEqual([failure, { a: 1 }, { a: 1 }, failure, noData]);
   body = '{"models":[';
-  expect((await outcomes()).at(-1)).toBe(noData);
+  expect((await outcomes()).slice(-2)).toEqual([failure, noData]);
   body += "]}";
   expect(await outcomes()).toEqual([...Array(3).fill({ models: [] }), failure, { models: [] }]);
 });

@@ -5,6 +5,7 @@ import {
   AuthenticationException,
   type Exception,
   ServerException,
+  ServerNotReachableException,
   UnauthorizedServerException,
 } from "#core/failures/exceptions";
 import { platform } from "#core/platform/platform";
@@ -19,6 +20,7 @@ import { type Answers, answer, promised } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
 import type { HttpResponse } from "../requests/httpRequest";
+import { isPage } from "../services/ask";
 import { sessionClock } from "./sessionClock";
 import { call, failureOf, refusalIn, timeZoneOffset } from "./signInCalls";
 
@@ -85,11 +87,16 @@ export class AuthService extends Base {
   }
 }
 
-/** Why a sign-in failed: where the server says no more, it was for the name or the password. */
+/**
+ * Why a sign-in failed: where the server says no more, it was for the name or the password. A page is the word of somebody who
+ * stands before it.
+ */
 function refusal(response: HttpResponse, isRejected: boolean): Exception {
-  if (isRejected) return AuthenticationException.create({ response });
+  const isForeign = isPage(response.responseText);
+  if (isRejected && !isForeign) return AuthenticationException.create({ response });
   const exception = failureOf(response);
   const isGeneral = [ServerException, UnauthorizedServerException].includes(exception.constructor as never);
+  if (isGeneral && isForeign) return ServerNotReachableException.create();
   if (isGeneral) exception.message = text("Sys.Exception.LoginOrPasswordIsWrong.Message");
   return exception;
 }

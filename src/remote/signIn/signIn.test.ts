@@ -84,15 +84,18 @@ describe("by name and password", () => {
     ]);
   });
 
-  test("a server that is out of reach or overloaded says nothing of the password", async () => {
-    const told: unknown[] = [];
-    for (const status of [500, 502, 503, 504, 429]) {
-      answer = () => new Response("<html>", { status });
-      told.push(await login().catch((exception) => exception.getMessage()));
+  test.each([
+    [/password/, "", [401, 500]],
+    [/temporary overloading/, "<html>", [502, 503, 504, 429]],
+    [/server is not available/, "<html>", [200, 401, 403, 500]],
+  ])("why a sign-in failed follows from who has answered: %s", async (message, body, statuses) => {
+    for (const status of statuses) {
+      answer = () => new Response(body, { status });
+      expect([status, await login().catch((exception) => exception.getMessage())]).toEqual([
+        status,
+        expect.stringMatching(message),
+      ]);
     }
-    const [wrong, ...others] = told;
-    expect(wrong).toMatch(/password/);
-    expect(others).toEqual(Array(4).fill(expect.stringMatching(/temporary overloading/)));
   });
 
   test("cookies go with every sign-out, but not those of a sign-in that didn't wait for it", async () => {

@@ -21,6 +21,12 @@ const ourselves = (property: string) => ({
 /** Any of these conditions brings an account or a contact to the phone. */
 const present = { Account: [own, free, ourselves("Id")], Contact: [own, free, ourselves("Account")] };
 
+/** So does an activity of the user's with it, whoever looks after it. */
+const inOwnActivity = (assocProperty: string) => ({
+  ...{ operation: "Quovane.FilterOperations.Any", modelName: "Activity", assocProperty },
+  ...own,
+});
+
 /** What belongs to a contact comes and goes with it. */
 const ofPresentContact = anyOf(
   ...present.Contact.map((condition) => ({ ...condition, property: `Contact.${condition.property}` })),
@@ -32,6 +38,9 @@ const shownBy = (modelName: keyof typeof present, assocProperty: string) =>
     ...{ operation: "Quovane.FilterOperations.Any", modelName, assocProperty },
     ...condition,
   }));
+
+/** What many records name comes before them, and before all pictures. */
+const early = (Name: string) => ({ Name, Position: 0 });
 
 const column = (columnPath: string) => ({ expressionType: 0, columnPath });
 
@@ -58,7 +67,7 @@ const standard = {
   ApplicationRequiredModels: ["Activity"],
   DefaultModuleImageIdV2: "Section",
   PreferredFilterFuncType: "Quovane.FilterFunctions.SubStringOf",
-  CustomSchemas: ["MobileIcons", "MobileOdometer", "MobileSettingsActions"],
+  CustomSchemas: ["MobileIcons", "MobileOdometer", "MobileSettingsActions", "MobileColleagues"],
   SyncExtensions: ["MobileSyncExtensions"],
   Settings: { visitRadius: 500, offerValidity: { days: 30, reminder: true } },
   ModuleGroups: { main: { Position: 0 }, more: { Position: 1 } },
@@ -99,19 +108,19 @@ const standard = {
     SysLookupsImportConfig: ["ActivityStatus", "ActivityCategory", "CommunicationType", "AccountType"],
     ModelDataExportConfig: ["Activity", { Name: "Order", IgnoreSplitLogActions: true }],
     ModelDataImportConfig: [
-      "ActivityStatus",
-      "ActivityCategory",
-      "CommunicationType",
-      "AccountType",
-      "Industry",
-      "Country",
-      "City",
+      ...["ActivityStatus", "ActivityCategory", "CommunicationType", "AccountType", "Industry", "Country"].map(early),
+      early("City"),
       // Rows that come by their owner change hands: phones compare all of them, not only those that were changed.
-      { Name: "Account", Position: 1, SyncFilter: anyOf(...present.Account), IsAdministratedByRights: true },
+      {
+        Name: "Account",
+        Position: 1,
+        SyncFilter: anyOf(...present.Account, inOwnActivity("Account")),
+        IsAdministratedByRights: true,
+      },
       {
         Name: "Contact",
         Position: 2,
-        SyncFilter: anyOf(...present.Contact),
+        SyncFilter: anyOf(...present.Contact, inOwnActivity("Contact")),
         IsAdministratedByRights: true,
         SyncColumns: ["Name", "Account", "JobTitle", "MobilePhone", "Phone", "Email", "Photo", "Owner", "ModifiedBy"],
       },
@@ -191,7 +200,7 @@ const sales = {
   SyncOptions: {
     SysLookupsImportConfig: ["DealStage"],
     ModelDataImportConfig: [
-      "DealStage",
+      early("DealStage"),
       {
         Name: "Deal",
         Position: 5,

@@ -68,6 +68,7 @@ const texts: Readonly<Record<string, Word>> = {
   TargetLabel: "Target",
   LikelyLabel: "Likely",
   PossibleLabel: "Possible",
+  OthersLabel: "Others",
 
   StockTitle: "Stock",
   ProductDealsTitle: "Asked for in deals",

@@ -18,6 +18,7 @@ if (Quovane.controller?.BasePage) {
     addMap() {
       const field = {
         ...{ xtype: "qvlookupedit", modelName: "City", markerValue: "RouteTown" },
+        pickerTitle: LocalizableStrings["RouteTownPlaceholder"],
         placeHolder: LocalizableStrings["RouteTownPlaceholder"],
         listeners: { change: () => this.fire("townchange") },
       };
@@ -33,6 +34,7 @@ if (Quovane.controller?.BasePage) {
       this.map = this.add({
         xtype: "qvmaps",
         ...{ provider: Quovane.MapProviders.Google, modelName: "Account" },
+        store: new Quovane.BaseStore({ model: "Account", pageSize: Quovane.AllRecords }),
         ...{ latitudeColumn: "Latitude", longitudeColumn: "Longitude", balloonColumns: ["Name", "Address"] },
         addressFunc: this.writeAddress,
         balloonButtonConfig: {

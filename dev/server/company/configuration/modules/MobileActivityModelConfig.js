@@ -44,7 +44,7 @@ Quovane.sdk.RecordPage.setTitle("Activity", "preview", "ActivityPageTitle");
 Quovane.sdk.RecordPage.setTitle("Activity", "update", "ActivityPageTitle");
 Quovane.sdk.RecordPage.setTitle("Activity", "create", "NewActivityPageTitle");
 Quovane.sdk.RecordPage.addColumnSet("Activity", { name: "primaryColumnSet", isPrimary: true }, [
-  { name: "Title", useAsLabel: true, isMultiline: true, placeHolder: "ActivityTitlePlaceholder" },
+  { name: "Title", useAsLabel: true, placeHolder: "ActivityTitlePlaceholder" },
   { name: "StartDate" },
   { name: "DueDate" },
   { name: "Category" },

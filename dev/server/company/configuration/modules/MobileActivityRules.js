@@ -1,5 +1,28 @@
 // How an activity's dates, place and people belong together.
 
+{
+  /** How long activities take while a page shows them. @type {WeakMap<object, number>} */
+  const lengths = new WeakMap();
+
+  // Whoever moves the beginning behind the end, or the end before the beginning, moves the whole activity.
+  Quovane.sdk.Model.addBusinessRule("Activity", {
+    name: "KeepsItsLength",
+    ruleType: Quovane.RuleTypes.Custom,
+    triggeredByColumns: ["StartDate", "DueDate"],
+    events: [Quovane.BusinessRuleEvents.Load, Quovane.BusinessRuleEvents.ValueChanged],
+    executeFn: (record, _rule, columnName, _customData, callbacks) => {
+      const [start, due] = [record.get("StartDate"), record.get("DueDate")];
+      const length = lengths.get(record);
+      if (start && due && due >= start) lengths.set(record, due - start);
+      else if (start && due && length !== undefined) {
+        if (columnName === "DueDate") record.set("StartDate", new Date(due - length), {});
+        else record.set("DueDate", new Date(+start + length), {});
+      }
+      callbacks.success.call(callbacks.scope);
+    },
+  });
+}
+
 Quovane.sdk.Model.addBusinessRule("Activity", {
   name: "EndsAfterStart",
   ruleType: Quovane.RuleTypes.Comparison,
@@ -51,9 +74,11 @@ Quovane.sdk.Model.setDefaultValuesFunc("Activity", (config) => {
   config.success.call(config.scope);
 });
 
-// What is done without a word said so gets one, so that colleagues don't ask.
-Quovane.sdk.Model.addModelEventHandler("Activity", Quovane.ModelEvents.BeforeUpdate, "Result", function (config) {
-  const status = this.get("Status");
-  if (status?.get("IsFinal") && !this.get("Result")) this.set("Result", status.get("Name"));
+// Both dates are sent, whichever was changed: others may have moved the activity meanwhile.
+Quovane.sdk.Model.addModelEventHandler("Activity", Quovane.ModelEvents.BeforeUpdate, "Dates", function (config) {
+  const dates = ["StartDate", "DueDate"];
+  if (dates.some((name) => this.isModified(name)) && dates.every((name) => this.get(name))) {
+    for (const name of dates) this.markModified(name);
+  }
   config.success.call(config.scope);
 });

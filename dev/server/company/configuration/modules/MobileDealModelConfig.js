@@ -52,7 +52,8 @@ Quovane.sdk.RecordPage.addEmbeddedDetail(
   },
   [
     { name: "Product", hideLabel: true, placeHolder: "ProductPlaceholder" },
-    { name: "Quantity" },
+    // Who types a number doesn't write it beside the one with which it begins.
+    { name: "Quantity", customEditConfig: { defaultValue: 1 }, customPreviewConfig: { defaultValue: 1 } },
     { name: "Price" },
     { name: "Amount", readOnly: true },
   ],
@@ -71,7 +72,7 @@ Quovane.sdk.GridPage.setSecondaryColumn("DealProduct", "Quantity");
 Quovane.sdk.RecordPage.addColumnSet("DealProduct", { name: "primaryColumnSet", isPrimary: true }, [
   { name: "Product" },
   { name: "Deal" },
-  { name: "Quantity" },
+  { name: "Quantity", customEditConfig: { defaultValue: 1 }, customPreviewConfig: { defaultValue: 1 } },
   { name: "Price" },
   { name: "Amount", readOnly: true },
 ]);
@@ -117,6 +118,35 @@ Quovane.sdk.Model.addBusinessRule("Deal", {
     callbacks.success.call(callbacks.scope);
   },
 });
+{
+  /** What was decided on a page, and when that was expected. @type {Map<string, { decided: Date, expected: Date | null }>} */
+  const decisions = new Map();
+  /** Deals of which a page knows whether they were open. @type {WeakMap<object, boolean>} */
+  const wereOpen = new WeakMap();
+
+  // A deal closes on the day on which it is won or lost. Who has only tapped beside gets the former date back.
+  Quovane.sdk.Model.addBusinessRule("Deal", {
+    name: "ClosedToday",
+    ruleType: Quovane.RuleTypes.Custom,
+    triggeredByColumns: ["Stage"],
+    events: [Quovane.BusinessRuleEvents.Load, Quovane.BusinessRuleEvents.ValueChanged],
+    executeFn: (record, _rule, _columnName, _customData, callbacks) => {
+      const isOpen = !record.get("Stage")?.get("IsFinal");
+      const [wasOpen, closes] = [wereOpen.get(record), record.get("CloseDate")];
+      wereOpen.set(record, isOpen);
+      const decision = decisions.get(record.getId());
+      if (wasOpen && !isOpen) {
+        const decided = new Date(new Date().setHours(0, 0, 0, 0));
+        decisions.set(record.getId(), { decided, expected: closes });
+        record.set("CloseDate", decided, {});
+      } else if (wasOpen === false && isOpen && decision) {
+        decisions.delete(record.getId());
+        if (+closes === +decision.decided) record.set("CloseDate", decision.expected, {});
+      }
+      callbacks.success.call(callbacks.scope);
+    },
+  });
+}
 // Whoever comes from a product has chosen it already.
 Quovane.sdk.Model.addBusinessRule("DealProduct", {
   name: "PriceOfProduct",
@@ -147,5 +177,33 @@ Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.BeforeInsert,
   const sum = products.reduce((total, product) => total + (product.get("Amount") || 0), 0);
   this.set("Amount", this.get("Amount") || sum);
   this.set("Probability", this.get("Probability") || (this.get("Stage")?.get("Probability") ?? null));
+  this.set("CloseDate", this.get("CloseDate") || Quovane.util.Date.add(new Date(), "day", 30));
   config.success.call(config.scope);
 });
+
+{
+  /** Amounts that were worked out for a save, which may have failed. @type {WeakMap<object, { before: number, after: number }>} */
+  const amounts = new WeakMap();
+
+  // Later on, what its products cost more or less counts: there may be others that this page hasn't read.
+  Quovane.sdk.Model.setModelEventHandler("Deal", Quovane.ModelEvents.BeforeUpdate, function (config) {
+    const products = this.Products?.();
+    const amount = this.get("Amount") || 0;
+    const last = this.isModified("Amount") ? amounts.get(this) : null;
+    const isTyped = this.isModified("Amount") && last?.after !== amount;
+    if (products && !isTyped) {
+      const now = (/** @type {any} */ product) => product.get("Amount") || 0;
+      const saved = (/** @type {any} */ product) =>
+        product.isModified("Amount") ? product.modified.Amount || 0 : now(product);
+      const added = products.getNewRecords().map(now);
+      const changed = products.getUpdatedRecords().map((/** @type {any} */ product) => now(product) - saved(product));
+      const removed = products.getRemovedRecords().map((/** @type {any} */ product) => -saved(product));
+      const before = last?.before ?? amount;
+      const cents = [before, ...added, ...changed, ...removed].reduce((sum, part) => sum + Math.round(part * 100), 0);
+      const after = cents / 100;
+      amounts.set(this, { before, after });
+      if (after !== amount) this.set("Amount", after);
+    }
+    config.success.call(config.scope);
+  });
+}

@@ -52,27 +52,41 @@ Quovane.define("Quovane.configuration.SalesFigures", {
       return { name: format.format(start), y: count(isIn) };
     });
   },
-  /** In whole thousands, which is as much as a chart can say. */
-  sum(/** @type {CountedDeal[]} */ deals, part = (/** @type {CountedDeal} */ deal) => deal.amount) {
-    return Math.round(deals.reduce((sum, deal) => sum + part(deal), 0) / 1000);
+  add(/** @type {CountedDeal[]} */ deals, part = (/** @type {CountedDeal} */ deal) => deal.amount) {
+    return deals.reduce((sum, deal) => sum + part(deal), 0);
   },
-  /** The greatest sums by a name. */
-  byName(/** @type {CountedDeal[]} */ deals, /** @type {"account" | "industry"} */ key, /** @type {number} */ count) {
+  /** In whole thousands, which is as much as a chart can say. */
+  sum(/** @type {CountedDeal[]} */ deals, /** @type {any} */ part = undefined) {
+    return Math.round(this.add(deals, part) / 1000);
+  },
+  /** The greatest sums by a name, and on demand what the others come to. */
+  byName(
+    /** @type {CountedDeal[]} */ deals,
+    /** @type {"account" | "industry"} */ key,
+    /** @type {number} */ count,
+    others = "",
+  ) {
     const names = [...new Set(deals.map((deal) => deal[key]))].filter(Boolean);
-    const points = names.map((name) => ({ name, y: this.sum(deals.filter((deal) => deal[key] === name)) }));
-    return points.sort((one, other) => other.y - one.y).slice(0, count);
+    const sums = names.map((name) => ({ name, sum: this.add(deals.filter((deal) => deal[key] === name)) }));
+    sums.sort((one, other) => other.sum - one.sum);
+    const rest = this.add(deals) - sums.slice(0, count).reduce((total, { sum }) => total + sum, 0);
+    const points = [...sums.slice(0, count), ...(others && rest > 0 ? [{ name: others, sum: rest }] : [])];
+    return points.map(({ name, sum }) => ({ name, y: Math.round(sum / 1000) }));
   },
   /** The charts of the dashboard, by name: title and options. */
   describeCharts(months) {
     /** @type {CountedDeal[]} */
     const deals = this.deals;
     const { Area, Bar, Column, Gauge, Line, Pie, Pipeline, Scatter, Spline } = Quovane.ChartType;
-    const [won, open] = [deals.filter(({ isWon }) => isWon), deals.filter(({ isOpen }) => isOpen)];
+    const today = new Date();
+    const firstOfMonth = (/** @type {number} */ month) => new Date(today.getFullYear(), today.getMonth() + month, 1);
+    const isInYear = (/** @type {Date | null} */ date) => date && date >= firstOfMonth(-11) && date < firstOfMonth(1);
+    const won = deals.filter(({ isWon, closes }) => isWon && isInYear(closes));
+    const open = deals.filter(({ isOpen }) => isOpen);
     const stages = [...new Set(open.map(({ position }) => position))].sort();
     const past = (/** @type {any} */ count) => this.byMonth(1 - months, months, count);
     const year = this.byMonth(-11, 12, (/** @type {any} */ isIn) => this.sum(won.filter(({ closes }) => isIn(closes))));
-    const sold = year.reduce((/** @type {number} */ sum, /** @type {Point} */ { y }) => sum + (y ?? 0), 0);
-    const reached = this.target ? Math.round((sold * 100_000) / (12 * this.target)) : 0;
+    const reached = this.target ? Math.round((this.add(won) * 100) / (12 * this.target)) : 0;
     const text = LocalizableStrings;
     const { forecastMonths } = Quovane.ApplicationConfig.getSettings();
     const coming = (/** @type {any} */ part = undefined) =>
@@ -131,7 +145,7 @@ Quovane.define("Quovane.configuration.SalesFigures", {
       },
       Industries: {
         title: text["WonByIndustryTitle"],
-        series: [{ type: Pie, name: text["WonLabel"], data: this.byName(won, "industry", 5) }],
+        series: [{ type: Pie, name: text["WonLabel"], data: this.byName(won, "industry", 5, text["OthersLabel"]) }],
       },
       Pace: {
         title: text["NewAndWonTitle"],

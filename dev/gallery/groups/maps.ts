@@ -1,10 +1,10 @@
 import { ColumnTypes } from "../../../src/core/vocabulary/enums";
 import { MapProviders } from "../../../src/core/vocabulary/pages";
 import { defineModel } from "../../../src/data/models/modelFactory";
+import { Connection } from "../../../src/device/facades/connection";
 import { MapView } from "../../../src/rich/maps/mapView";
 import type { Made } from "../../../src/screen/make";
 import { node } from "../../../src/screen/nodes";
-import { namespace } from "../../../src/toolkit/classes/registry";
 import { Store } from "../../../src/toolkit/records/store";
 import type { Group, Sample } from "../gallery";
 
@@ -31,7 +31,7 @@ function sample(title: string, id: string, config: Made<MapView>, draw: (map: Ma
     title,
     show() {
       // Here is no device to be asked.
-      namespace("Quovane.util").checkConnection = (callback: (isConnected: boolean) => void) => callback(true);
+      Connection.isConnected = (callback, scope) => callback.call(scope, true);
       const place = node("div", "gallery-card gallery-map");
       const store = Store.create({ model: Place, data: accounts });
       const map = MapView.create({

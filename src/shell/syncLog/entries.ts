@@ -1,6 +1,6 @@
 import { text } from "#core/texts/texts";
 import type { BaseModelClass } from "#data/models/baseModel";
-import { databaseText } from "#sync/errorLog/entryTexts";
+import { databaseText, referencedText } from "#sync/errorLog/entryTexts";
 import { ExceptionKeys, type RefusalData } from "#sync/refusals/judgement";
 import { find } from "#toolkit/classes/registry";
 import type { RecordModel } from "#toolkit/records/record";
@@ -25,24 +25,30 @@ export function captionOf(modelName: unknown): string {
   return encodeHtml(find<BaseModelClass>(String(modelName ?? ""))?.Caption || String(modelName ?? ""));
 }
 
+/** Records without a name of their own, such as pictures, are called by their identifier, which says nothing to anybody. */
+const nameBeside = (id: unknown, name: unknown) => (name === id ? "" : name);
+
 /** Which record it is about. Where no change waits any more, the data says so. */
 export function errorTitle(values: Values, data: Partial<RefusalData> | null): string {
   const caption = captionOf(values["SysMobileLog.ModelName"] || data?.modelName);
-  const name = values.SysMobileLog || encodeHtml(String(data?.primaryDisplayValue ?? ""));
+  const id = values["SysMobileLog.RecordId"] || data?.recordId;
+  const name = nameBeside(id, values.SysMobileLog || encodeHtml(String(data?.primaryDisplayValue ?? "")));
   if (name) return formatText(text("Sys.SyncLogPage.ErrorTitleWithDisplayValue.Template"), name, caption);
   if (caption) return formatText(text("Sys.SyncLogPage.ErrorTitleWithoutDisplayValue.Template"), caption);
   return text("Sys.Exception.SyncException");
 }
 
-/** Why the server refused it. Of a reference that leads nowhere it speaks as databases do, which helps no user. */
+/** Why the server refused it. Of references it speaks as databases do, which helps no user. */
 export function errorReason(values: Values, data: Partial<RefusalData> | null): string {
+  if (data?.exceptionType === "Quovane.ODataDeleteConstraintException") return encodeHtml(referencedText());
   const isReferenceBroken = data?.exceptionSubtype === ExceptionKeys.ForeignKeyException;
   if (isReferenceBroken && data.potentialErrorColumns?.length) return encodeHtml(databaseText("", data));
   return String(values.Title || text("Sys.Exception.SyncException"));
 }
 
-export function changeTitle({ ModelName, RecordPrimaryDisplayValue: name }: Values): string {
+export function changeTitle({ ModelName, RecordId, RecordPrimaryDisplayValue }: Values): string {
   const caption = captionOf(ModelName);
+  const name = nameBeside(RecordId, RecordPrimaryDisplayValue);
   return name ? `${caption}: ${name}` : caption;
 }
 

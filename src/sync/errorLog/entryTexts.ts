@@ -44,8 +44,12 @@ export const notFoundText: Write = (section, data) => {
   return text("Sys.ItemNotFoundException.Text.Template", name ? ` '${name}' ` : " ", section);
 };
 
+/** Why a record can't be deleted to which others refer. */
+export const referencedText = () => text("Sys.Exception.DeleteConstraintException.Message");
+
 const writers: Record<string, { title: Write; text: Write }> = {
   "Quovane.ODataDbOperationException": { title: databaseTitle, text: databaseText },
+  "Quovane.ODataDeleteConstraintException": { title: () => "", text: referencedText },
   "Quovane.ODataSecurityException": { title: rightsTitle, text: () => text("Sys.SecurityException.Text.Template") },
   "Quovane.ODataItemNotFoundException": { title: notFoundTitle, text: notFoundText },
 };

@@ -153,6 +153,11 @@ test.each([
     "The 'Ann' record in the 'People' section is not found in Pellium",
     "Copy the 'Ann' record in the 'People' section,",
   ],
+  [
+    { exceptionType: "Quovane.ODataDeleteConstraintException" },
+    "People: Bob",
+    "You cannot delete the record because it is referenced by other records",
+  ],
   [null, "People: Bob", "Error: Timeout"],
 ])("an entry %j tells the user what happened, and what to do", (additionalData, title, start) => {
   Contact.Caption = "People";

@@ -62,9 +62,9 @@ function report(what: string, { own, engine }: Times): void {
   expect(ratio).toBeLessThan(4);
 }
 
-/** Writes the statements of the last transaction once more, or other ones for the same, into emptied tables. */
+/** Writes the statements of the last transaction that made records once more, or other ones for the same, into emptied tables. */
 async function writeBare(textsOf = (texts: readonly string[]) => texts): Promise<number> {
-  const texts = textsOf(batches.at(-1) ?? []);
+  const texts = textsOf(batches.findLast(([first]) => first?.startsWith("INSERT")) ?? []);
   const empty = () => bare.exec("DELETE FROM [Contact]; DELETE FROM [SysMobileLog]");
   empty();
   const elapsed = await timeAlone(() => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Phone } from "../tests/browser/phone";
+import { Phone, readyQuiet } from "../tests/browser/phone";
 import type { Script } from "../tests/contracts/client";
 import { begin } from "../tests/structureStory";
 import { median } from "./quantiles";
@@ -69,6 +69,10 @@ test("loading 60 models and 120 modules", async () => {
   const paths = await page.evaluate(`(${store})(Quovane)`);
   const times: { own: number; plain: number }[] = [];
   for (let round = -3; round < rounds; round++) {
+    // A script that is loaded again is read in another way.
+    await page.reload();
+    await readyQuiet(page);
+    await page.evaluate(`(${begin})(Quovane)`);
     const time = await page.evaluate<{ own: number; plain: number }>(`(${measure})(Quovane, ${JSON.stringify(paths)})`);
     if (round >= 0) times.push(time);
   }

@@ -340,7 +340,7 @@ describe("what is moved", () => {
     expect(await run("return [saved(), answers.length]")).toEqual([
       [
         [title, ...columns],
-        [title, "DueDate"],
+        [title, "DueDate", "StartDate"],
       ],
       0,
     ]);

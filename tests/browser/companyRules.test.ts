@@ -31,66 +31,42 @@ async function save(page: Page): Promise<void> {
   await rest(page);
 }
 
-test("a deal's amount follows its products, and it closes on the day on which it is won", async () => {
-  phone = new Phone({ size: "phone" });
-  const page = await openSignedIn(phone, "offline");
-  const edit = async () => {
-    await shown(page, "[data-item-marker=edit]").tap();
+test.each(["offline", "online", "hybrid"] as const)(
+  "a deal's amount follows its products, and it closes on the day on which it is won, %s",
+  async (mode) => {
+    phone = new Phone({ size: "phone" });
+    const page = await openSignedIn(phone, mode);
+    const edit = async () => {
+      await shown(page, "[data-item-marker=edit]").tap();
+      await arrive(page);
+    };
+    await choose(page, "Deal");
     await arrive(page);
-  };
-  await choose(page, "Deal");
-  await arrive(page);
-  await button(page, "Add").tap();
-  await arrive(page);
-  await page.getByRole("textbox", { name: "Name" }).fill("Chairs");
-  await button(page, "Add").tap();
-  await pick(page, "Product");
-  await write(page, "Quantity", "12");
-  await field(page, "Price").locator("input").fill("10");
-  await save(page);
-  expect(await readDeal(page)).toEqual([120, 30, 20]);
+    await button(page, "Add").tap();
+    await arrive(page);
+    await page.getByRole("textbox", { name: "Name" }).fill("Chairs");
+    await button(page, "Add").tap();
+    await pick(page, "Product");
+    await write(page, "Quantity", "12");
+    await field(page, "Price").locator("input").fill("10");
+    await save(page);
+    expect(await readDeal(page)).toEqual([120, 30, 20]);
 
-  await edit();
-  await field(page, "Quantity").locator("input").fill("13");
-  await save(page);
-  expect(await readDeal(page)).toEqual([130, 30, 20]);
-  await pick(page, "Stage", "Won");
-  expect(await readDeal(page)).toEqual([130, 0, 100]);
-  await pick(page, "Stage", "Proposal");
-  expect(await readDeal(page)).toEqual([130, 30, 50]);
+    await edit();
+    await field(page, "Quantity").locator("input").fill("13");
+    await save(page);
+    expect(await readDeal(page)).toEqual([130, 30, 20]);
+    await pick(page, "Stage", "Won");
+    expect(await readDeal(page)).toEqual([130, 0, 100]);
+    await pick(page, "Stage", "Proposal");
+    expect(await readDeal(page)).toEqual([130, 30, 50]);
 
-  // What the user says of the amount counts more.
-  await edit();
-  await field(page, "Quantity").locator("input").fill("20");
-  await shown(page, '.x-field[data-item-marker="Amount"]').first().locator("input").fill("150");
-  await save(page);
-  expect(await readDeal(page)).toEqual([150, 30, 50]);
-}, 180_000);
-
-test("an activity keeps its length when one of its dates is moved beyond the other", async () => {
-  phone = new Phone({ size: "phone" });
-  const page = await openSignedIn(phone, "offline");
-  await page.evaluate(`Quovane.util.openEditPage("Activity", { isStartRecord: true })`);
-  await shown(page, ".x-edit-page").waitFor();
-  await rest(page);
-  /** Days from today, and hours. */
-  const set = async (column: string, day: number, hour: number) => {
-    const id = await field(page, column).getAttribute("id");
-    await page.evaluate(`Quovane.ComponentRegistry.get("${id}").setValue(new Date(2027, 5, ${day}, ${hour}))`);
-  };
-  const dates = () =>
-    page.evaluate(`(() => { const { record } = Quovane.PageNavigator.getLastPageController();
-      return ["StartDate", "DueDate"].map((name) => [record.get(name).getDate(), record.get(name).getHours()]); })()`);
-  await set("DueDate", 10, 12);
-  await set("StartDate", 10, 11);
-  await set("StartDate", 11, 9);
-  await expect.poll(dates).toEqual([
-    [11, 9],
-    [11, 10],
-  ]);
-  await set("DueDate", 9, 15);
-  await expect.poll(dates).toEqual([
-    [9, 14],
-    [9, 15],
-  ]);
-}, 180_000);
+    // What the user says of the amount counts more.
+    await edit();
+    await field(page, "Quantity").locator("input").fill("20");
+    await shown(page, '.x-field[data-item-marker="Amount"]').first().locator("input").fill("150");
+    await save(page);
+    expect(await readDeal(page)).toEqual([150, 30, 50]);
+  },
+  180_000,
+);

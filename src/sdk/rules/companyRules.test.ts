@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { ValueMacros } from "#core/values/macros";
 import { ProxyType } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
@@ -18,7 +19,7 @@ import "../../belowScreen";
 const { Load, Save, ValueChanged } = BusinessRuleEvents;
 let client: Awaited<ReturnType<typeof startBothSides>>;
 beforeAll(async () => {
-  const copied = ["Country", "City", "ActivityStatus", "ActivityCategory", "Account", "Contact"];
+  const copied = ["Country", "City", "ActivityStatus", "ActivityCategory", "DealStage", "Account", "Contact"];
   client = await startBothSides(company, "Europe/Berlin", copied);
   for (const text of Object.values(company.configuration.modules)) {
     if (text.includes("addBusinessRule")) new Function("Quovane", "LocalizableStrings", text)(root, {});
@@ -39,6 +40,9 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
       known.self.load(known.getId(), { queryConfig, purpose: "offer", ...answers }),
     );
   };
+
+  /** Who can look after a record. */
+  const ownColleagues = ["Owner", "Account", ValueMacros.CurrentUserAccount];
 
   /** A record on a plain page, with its rules; a new one with the values that it is given. */
   async function show(modelName: string, name: string | null, values = {}) {
@@ -64,7 +68,10 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
 
   test("a contact can be reached, and lives in a town of its country", async () => {
     const { page, record, run, choose } = await show("Contact", "Sander Hofstra");
-    const inCountry = async (name: string) => [["City", "Country", (await find("Country", name)).getId()]];
+    const inCountry = async (name: string) => [
+      ["City", "Country", (await find("Country", name)).getId()],
+      ownColleagues,
+    ];
     expect(page.filtered).toEqual(await inCountry("Netherlands"));
     await choose("City", await find("City", "Graz"));
     expect([record.get("Country.Name"), page.filtered]).toEqual(["Austria", await inCountry("Austria")]);
@@ -74,8 +81,8 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
     expect(await choose("Email", "sander at home")).toBe(false);
   });
 
-  test("an activity ends after its start, and has a result when it is done", async () => {
-    const { page, record, choose } = await show("Activity", null);
+  test("an activity has a result when it is done", async () => {
+    const { page, choose } = await show("Activity", null);
     expect(page.fields.Result?.disabled).toBe(true);
     // A list of statuses doesn't load what the rule asks for.
     await choose("Status", await find("ActivityStatus", "Done"));
@@ -84,9 +91,35 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
     expect(page.fields.Result?.disabled).toBe(true);
     await choose("Category", await find("ActivityCategory", "Meeting"));
     expect(page.fields.Location?.hidden).toBe(false);
-    const start = new Date(2026, 3, 1, 10, 30);
-    await choose("StartDate", start);
-    expect(record.get("DueDate")).toEqual(start);
+  });
+
+  test("an activity ends after its start, and keeps its length when one is moved beyond the other", async () => {
+    const { record, choose } = await show("Activity", null);
+    const at = (day: number, hour: number) => new Date(2026, 3, day, hour);
+    const dates = () => [record.get("StartDate"), record.get("DueDate")];
+    await choose("StartDate", at(1, 10));
+    await choose("DueDate", at(1, 12));
+    await choose("StartDate", at(2, 9));
+    expect(dates()).toEqual([at(2, 9), at(2, 11)]);
+    await choose("DueDate", at(1, 12));
+    expect(dates()).toEqual([at(1, 10), at(1, 12)]);
+    await choose("StartDate", at(1, 12));
+    await choose("StartDate", at(3, 8));
+    expect(dates()).toEqual([at(3, 8), at(3, 8)]);
+  });
+
+  test("a deal closes on the day on which it is won, and has its former date back if it isn't", async () => {
+    const { record, choose } = await show("Deal", null);
+    const stage = (name: string) => find("DealStage", name, ["IsFinal", "Probability"]);
+    const today = new Date(new Date().setHours(0, 0, 0, 0));
+    await choose("CloseDate", new Date(2031, 3, 1));
+    const read = () => [record.get("CloseDate"), record.get("Probability")];
+    await choose("Stage", await stage("Won"));
+    expect(read()).toEqual([today, 100]);
+    await choose("Stage", await stage("Lost"));
+    expect(read()).toEqual([today, 0]);
+    await choose("Stage", await stage("Proposal"));
+    expect(read()).toEqual([new Date(2031, 3, 1), 50]);
   });
 
   test("a deal takes a product at its price, also one that was chosen before, and the user may know better", async () => {
@@ -111,6 +144,7 @@ describe.each(pageSides)("the company's rules %s", (_, mode) => {
       ["Contact", "Account", account],
       ["Deal", "Account", account],
       ["Deal", "Stage.IsFinal", false],
+      ownColleagues,
     ]);
   });
 });

@@ -59,3 +59,56 @@ test("what is added to a new record while the server hasn't got that yet is show
   await expect.poll(readOwner).toBe("Cy New");
   expect(phone.errors).toEqual([]);
 }, 120_000);
+
+test("what others write into an opened record comes while the user looks at it, and an addition takes nothing from that", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "hybrid");
+  await openSection(page, "Contact", "Contacts");
+  const id = "0a0a0a0a-0a0a-4a0a-8a0a-0a0a0a0a0a0a";
+  const change = (values: object | null) => control(page, "row", { model: "Contact", id, values });
+  const notes = () => page.getByRole("textbox", { name: "Notes" }).filter({ visible: true });
+  const open = () => page.evaluate((recordId) => Quovane.util.openPreviewPage("Contact", { recordId }), id);
+  const isKept = () => page.evaluate(() => Quovane.PageNavigator.getLastPageController().getUseCache());
+  await change({ Name: "Cy Known", Email: "cy@example.com", Notes: "First" });
+  await open();
+  await expect.poll(isKept).toBe(true);
+  await page.evaluate("Quovane.Router.back()");
+  await arrive(page);
+
+  // What is kept is shown at once, and the user may have put the caret into it by the time of the answer.
+  await change({ Notes: "First\nSecond" });
+  await control(page, "rule", { match: { path: "BatchQuery", body: id }, do: { holdAnswer: "contact" } });
+  await open();
+  await arrive(page);
+  await notes().tap();
+  expect(await notes().inputValue()).toBe("First");
+  await control(page, "release", { name: "contact" });
+  await expect.poll(() => notes().inputValue()).toBe("First\nSecond");
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("\nThird");
+  await notes().blur();
+  const readAtServer = () =>
+    page.evaluate(async (value) => {
+      const { DataUtils, Filter } = Quovane;
+      const filters = new Filter({ property: "Id", value });
+      const [contact] = await DataUtils.load({ modelName: "Contact", columns: ["Notes"], filters, proxyType: 1 });
+      return contact?.get("Notes");
+    }, id);
+  await expect.poll(readAtServer).toBe("First\nSecond\nThird");
+
+  // Who comes back to the application finds what came meanwhile, also on the page beneath.
+  await shown(page, '[data-item-marker="edit"]').first().tap();
+  await button(page, "Cancel").waitFor();
+  await arrive(page);
+  await change({ Notes: "Fourth" });
+  await phone.control("event", "resume");
+  await expect.poll(() => notes().inputValue()).toBe("Fourth");
+  await button(page, "Cancel").filter({ visible: true }).tap();
+  await arrive(page);
+  await expect.poll(() => notes().inputValue()).toBe("Fourth");
+  await change(null);
+  await phone.control("event", "resume");
+  await button(page, "OK").tap();
+  await page.getByText("Contacts").filter({ visible: true }).waitFor();
+  expect(phone.errors).toEqual([]);
+}, 120_000);

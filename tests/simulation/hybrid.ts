@@ -49,7 +49,7 @@ export class HybridUser extends User {
       const { store } = world.started.server;
       const ids = store.select({ model, columns: { Id: { path: "Id" } } }, asker).map(({ Id }) => String(Id));
       const id = chance.pick(ids);
-      return ["open", model, id, await this.attempt(open, model, id)];
+      return ["open", model, id, await this.attempt(openPage, model, id)];
     }
     const done = await super.work();
     const [made] = Array.isArray(done) ? (done as UserDeed[]) : [];
@@ -78,6 +78,16 @@ export class HybridUser extends User {
     for (const model of sections) ends.push(await this.attempt(refresh, model));
     return ends;
   }
+}
+
+/** What is kept is shown at once, and brought up to date while the user goes on. */
+async function openPage(client: Client, modelName: string, id: string): Promise<unknown> {
+  const opened = await open(client, modelName, id);
+  if (opened.isKept)
+    void client.ModelCache.getManager(modelName)
+      .synchronizeRecord(id)
+      .catch(() => {});
+  return opened;
 }
 
 /** What a page does with a new record that it has saved. */

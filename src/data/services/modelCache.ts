@@ -9,6 +9,8 @@ export interface ModelCacheManager {
   getIsRecordCached(recordId: unknown): Promise<boolean>;
   /** Whether all that these filters would find is kept. Takes filters of either kind. */
   getIsCachedWithFilters(filters: unknown): Promise<boolean>;
+  /** Brings the copy of a record up to date; answers whether others have changed it. */
+  synchronizeRecord(recordId: unknown): Promise<boolean>;
   /** Whether records that a page shows are to be kept, too. */
   shouldPutToCache(): boolean;
   putRecord(record: BaseModel): Promise<void>;

@@ -23,13 +23,14 @@ import type { Description, EventListeners } from "#pages/generation/descriptions
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { ScreenElement } from "#screen/element";
+import { TextField } from "#screen/fields/textField";
 import { whenNotTyping } from "#screen/focus";
 import { recordPage } from "#sdk/recordPage";
 import type { RulesPage } from "#sdk/rules/page";
 import type { BusinessRulesManager } from "#sdk/rules/rulesManager";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
-import { type Answers, run } from "#toolkit/answer";
+import { type Answers, isSilence, run } from "#toolkit/answer";
 import { mix } from "#toolkit/classes/mixin";
 import { published } from "#toolkit/classes/publish";
 import { classNameOf, createByName } from "#toolkit/classes/registry";
@@ -38,7 +39,7 @@ import type { BaseRecordPageView } from "./baseRecordPageView";
 import { RecordDetails } from "./embeddedDetails";
 import { FieldMarks } from "./fieldMarks";
 import { RecordFields } from "./fields";
-import { findOpenings, isMissed, leaveOut } from "./goneRecords";
+import { findOpenings, isMissed, leaveOut, readOpeningsAnew } from "./goneRecords";
 import { RecordRules } from "./rules";
 import type { Saving } from "./saving";
 import { RecordSaving } from "./savingOperations";
@@ -101,14 +102,15 @@ export class BaseRecordPage
 
   // Launching
 
-  override launch(): Promise<void> {
+  override async launch(): Promise<void> {
     this.isRecordShown = false;
     this.saving = null;
     // A page that was kept still shows the record of another opening.
     this.getView()?.panel?.hide();
     this.getView()?.scrollToTop();
     this.addModelAssociations();
-    return super.launch();
+    await super.launch();
+    void this.followServer();
   }
 
   override initializeQueryConfig(): void {
@@ -237,6 +239,7 @@ export class BaseRecordPage
       suppressRequestEvents: this.isRecordShown && this.hasUnsavedInput(),
       success: turn.only((record?: BaseModel) => {
         performanceCounter.stop(this.getLoadDataCounterKey());
+        if (record && savesHeard === this.savesHeard) this.showBeneathCaret(record);
         this.whenFieldLeft(turn, () => {
           if (record) this.takeRecord(record, savesHeard);
           else this.onRecordMissing();
@@ -259,6 +262,19 @@ export class BaseRecordPage
     const view = this.getView();
     if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(work));
     else turn.only(work)();
+  }
+
+  /** Who has only touched a text is about to add something to it, and not to what it was before. */
+  private showBeneathCaret(record: BaseModel): void {
+    if (!this.isRecordShown || this.record?.getId() !== record.getId()) return;
+    const { activeElement } = document;
+    const fields = Object.values(this.getView()?.panel?.getColumns().primary ?? {});
+    const field = fields.find(({ element }) => element.dom.contains(activeElement));
+    if (!(field instanceof TextField) || field.isBeingTyped()) return;
+    const { selectionStart, value } = activeElement as HTMLInputElement;
+    this.showBeneath(record);
+    const isWithin = selectionStart !== null && selectionStart < value.length;
+    if (isWithin) (activeElement as HTMLInputElement).setSelectionRange(selectionStart, selectionStart);
   }
 
   /** Shows what was read, beneath what the user has typed meanwhile. */
@@ -406,6 +422,22 @@ export class BaseRecordPage
       () => ({ isPutToCache: true }),
       () => ({ isPutToCache: false }),
     );
+  }
+
+  /**
+   * Others may have changed a record since the device has kept it. What the server has is read meanwhile: nobody waits for that,
+   * nor hears of a failure.
+   */
+  async followServer(): Promise<void> {
+    const manager = this.getUseCache() ? this.getDataCacheManager() : null;
+    const { recordId } = this;
+    const item = this.getPageHistoryItem();
+    if (!manager || !item) return;
+    try {
+      if (await manager.synchronizeRecord(recordId)) readOpeningsAnew(this.getModelName(), recordId, item);
+    } catch (error) {
+      if (!isSilence(error)) logger.warn(error);
+    }
   }
 
   // After a save of another page

@@ -34,6 +34,13 @@ export const findOpenings = (modelName: string, recordId: unknown): PageHistoryI
     .getAllHistoryItems()
     .filter(({ record }) => record?.modelName === modelName && record.getId() === recordId);
 
+/** Has pages show a record as the device has it now. The given opening may not have shown it yet. */
+export function readOpeningsAnew(modelName: string, recordId: unknown, opening: PageHistoryItem): void {
+  const openings = [opening, ...findOpenings(modelName, recordId)];
+  const others = pageNavigator.getAllHistoryItems().filter((item) => !openings.includes(item));
+  pageNavigator.refreshAllPages(null, others);
+}
+
 /** The way back leads past the pages on which the record is read, and no list goes on showing it. */
 export function leaveOut(modelName: string, recordId: unknown): void {
   for (const item of findOpenings(modelName, recordId)) item.isRecordGone = true;

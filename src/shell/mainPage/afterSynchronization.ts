@@ -4,10 +4,12 @@ import { currentUserInfo } from "#core/user/currentUserInfo";
 import { SyncRunType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { mobileSettingsManager, type SettingsRow } from "#database/settings/settingsManager";
+import { Connection } from "#device/facades/connection";
 import { type SyncRecord, syncService } from "#device/facades/syncService";
 import { pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { BaseRecordPage } from "#records/page/baseRecordPage";
 import { lookupCache } from "#structure/loading/lookupCache";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { areConflictsShown, showNotification, withdrawConflicts } from "#sync/entry/outcomes";
@@ -48,6 +50,14 @@ export async function catchUp(): Promise<void> {
     return;
   }
   await readAllAnew();
+}
+
+/** What others have done to the records that are open, the device's copies don't have. */
+export function followServer(): void {
+  const pages = pageNavigator.getAllHistoryItems().map((item) => pageNavigator.getControllerOf(item));
+  Connection.updateConnectionInfo(() => {
+    for (const page of pages) if (page instanceof BaseRecordPage) void page.followServer();
+  });
 }
 
 /** A full run within this page tells of its end in its own way. */

@@ -10,6 +10,7 @@ import { Base } from "#toolkit/classes/base";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty } from "#toolkit/objects";
+import { updateCopy } from "./recordUpdate";
 
 const { CreatedOn, ModifiedOn } = SystemColumnName;
 
@@ -50,6 +51,11 @@ export class BaseModelCacheManager extends options(Base, { modelName: "" }) impl
   }
 
   async putRecord(_record: BaseModel): Promise<void> {}
+
+  /** Brings the copy of a record up to date; answers whether others have changed it. */
+  async synchronizeRecord(recordId: unknown): Promise<boolean> {
+    return updateCopy(this.getModel(), recordId);
+  }
 
   shouldPutToCache(): boolean {
     return true;

@@ -236,6 +236,40 @@ test("a record is kept, too, where a detail of its page is chosen by what its ro
   for (const isKept of [false, true]) expect(await client.call(open, "Contact", id(2))).toMatchObject({ isKept });
 });
 
+test("a kept record is brought up to date with one request, which takes nothing from what the user saves meanwhile", async () => {
+  const { controls } = client;
+  const update = (number: number) =>
+    client.call(
+      ({ ModelCache }: any, id: string) => ModelCache.getManager("Contact").synchronizeRecord(id),
+      id(number),
+    );
+  const change = (values: Record<string, string>) => controls.row({ model: "Contact", id: id(2), values });
+  const known = () => rows("SELECT [Name], [AccountId] FROM [Contact] WHERE [ModifiedOn] IS NOT NULL");
+  await client.call(open, "Contact", id(2));
+  change({ Name: "Benjamin" });
+  const asked = controls.log().length;
+  expect([await update(2), known()]).toMatchObject([true, [{ Name: "Benjamin" }]]);
+  expect(controls.log().slice(asked)).toHaveLength(1);
+  expect(await update(2)).toBe(false);
+  // What waits is sent first, and what is saved while the server answers before it is asked once more.
+  controls.rule({ match: { path: "BatchQuery" }, do: { holdAnswer: "record" } });
+  phone.connection("none");
+  await client.do({ model: "Contact", id: id(2), values: { Name: "Mine" } });
+  expect(await update(2)).toBe(false);
+  change({ Account: id(101) });
+  phone.connection("wifi");
+  const updated = update(2);
+  await controls.held({ name: "record" });
+  await client.call(save, "Contact", id(2), { Name: "Later" });
+  controls.release({ name: "record" });
+  expect([await updated, known()]).toEqual([true, [{ Name: "Later", AccountId: id(101) }]]);
+  expect(await client.read("at the server")).toMatchObject({ [id(2)]: { Name: "Later", Account: id(101) } });
+  // What others have deleted goes, unless something of it waits.
+  await client.call(open, "Contact", id(3));
+  controls.row({ model: "Contact", id: id(3), values: null });
+  expect([await update(3), known(), recents()]).toMatchObject([true, [{ Name: "Later" }], [{ RecordId: id(2) }]]);
+});
+
 async function readKept(Quovane: any, id: string): Promise<void> {
   const queryConfig = Quovane.ApplicationConfig.getRecordQueryConfig("Contact", true);
   Quovane.visited = await new Promise((success, failure) =>

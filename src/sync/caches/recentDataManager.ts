@@ -7,7 +7,6 @@ import { countTold, isToldSince, isUnknownToServer, type ToldMoment } from "#dat
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { dataUtils } from "#data/utilities/dataUtils";
 import { recentsDataManager } from "#database/local/recentsDataManager";
-import { applicationConfig } from "#structure/applicationConfig";
 import { type Answers, isSilence, promised, run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -15,6 +14,7 @@ import { neededRecordsSql } from "../changeLog/neededRecords";
 import { readMoment, type SentMoment } from "../changeLog/sentChanges";
 import { modelCacheStore } from "./cacheStore";
 import { modelCacheUtils, nameOf } from "./cacheUtils";
+import { readWhole } from "./recordUpdate";
 import { type CacheSynchronization, SynchronizableCacheManager } from "./synchronizableManager";
 
 class Arrival {
@@ -114,9 +114,14 @@ export class RecentDataCacheManager extends options(SynchronizableCacheManager, 
     // What was typed, or set by rules, may never be saved.
     if (!isToldSince(record.getId(), moment)) return record.cloneSaved();
     this.moments.set(id, await readMoment());
-    const queryConfig = applicationConfig.getRecordQueryConfig(this.modelName, true);
-    const request = { queryConfig, proxyType: ProxyType.Online, isCancelable: false, suppressRequestEvents: true };
-    return promised<BaseModel | undefined>((answers) => this.getModel().load(id, { ...request, ...answers }));
+    return readWhole(this.getModel(), id, ProxyType.Online);
+  }
+
+  /** What the server has no more isn't kept either. */
+  override async synchronizeRecord(recordId: unknown): Promise<boolean> {
+    const hasChanged = await super.synchronizeRecord(recordId);
+    if (hasChanged) this.isModelCached = null;
+    return hasChanged;
   }
 
   override addModelHandlers(): void {

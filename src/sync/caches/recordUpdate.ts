@@ -1,0 +1,75 @@
+import { ProxyType, SyncPriority } from "#core/vocabulary/enums";
+import { detailsOf } from "#data/models/associatedRecords";
+import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { waitsForServer } from "#data/proxies/toldRecords";
+import { recentsDataManager } from "#database/local/recentsDataManager";
+import { runSqls } from "#database/runSqls";
+import { DeleteBuilder } from "#database/sql/deleteBuilder";
+import { encodeName } from "#database/sql/names";
+import { Connection } from "#device/facades/connection";
+import { applicationConfig } from "#structure/applicationConfig";
+import { promised } from "#toolkit/answer";
+import { neededRecordsSql, readChangedSince } from "../changeLog/neededRecords";
+import { readMoment } from "../changeLog/sentChanges";
+import { syncManager } from "../queue/syncManager";
+import { modelCacheStore } from "./cacheStore";
+
+/** Reads a record with its details, as its page shows them and more. */
+export function readWhole(model: BaseModelClass, id: unknown, proxyType: ProxyType): Promise<BaseModel | undefined> {
+  const queryConfig = applicationConfig.getRecordQueryConfig(model.getName(), true);
+  const request = { queryConfig, proxyType, isCancelable: false, suppressRequestEvents: true };
+  return promised<BaseModel | undefined>((answers) => model.load(id, { ...request, ...answers }));
+}
+
+/**
+ * Brings the device's copy of a record up to date, and answers whether that has changed it. The server is told first what the
+ * user has done to the record: while something of that waits, no answer takes its place.
+ */
+export async function updateCopy(model: BaseModelClass, id: unknown): Promise<boolean> {
+  const modelName = model.getName();
+  const before = await readWhole(model, id, ProxyType.Offline);
+  let isChangedMeanwhile = before !== undefined;
+  while (isChangedMeanwhile && Connection.isOnline()) {
+    if (await waitsForServer(id)) await sendChanges();
+    if (await waitsForServer(id)) break;
+    const moment = await readMoment();
+    const record = await readWhole(model, id, ProxyType.Online);
+    const all = { useAllColumns: true, shouldInsertLookups: true, hasAllDetails: true };
+    if (record) await modelCacheStore.saveWithAssociations({ modelName, records: [record], ...all, moment });
+    else await eraseCopy(model, id, moment);
+    // What the user has saved since the server was asked isn't in its answer, which was left out then.
+    isChangedMeanwhile = (await readChangedSince(modelName, moment)).has(String(id));
+  }
+  return !isSame(before, await readWhole(model, id, ProxyType.Offline));
+}
+
+/** An export that finds nothing to send any more ends without an answer, and all is well. */
+function sendChanges(): Promise<void> {
+  return new Promise((resolve, failure) => {
+    const done = () => resolve();
+    syncManager.runExport({ success: done, failure, cancelled: done }, { priority: SyncPriority.Maximum });
+  });
+}
+
+async function eraseCopy(model: BaseModelClass, id: unknown, moment: number): Promise<void> {
+  const modelName = model.getName();
+  const erasing = DeleteBuilder.build({ model, filter: model.createPrimaryColumnFilter(id) });
+  const key = encodeName(model.PrimaryColumnName ?? "Id");
+  await runSqls([`${erasing} AND ${key} NOT IN (${await neededRecordsSql(modelName, moment)})`]);
+  if (await readWhole(model, id, ProxyType.Offline)) return;
+  await promised<void>((answers) =>
+    recentsDataManager.erase({ modelName, recordIds: [String(id)], ...answers, success: () => answers.success() }),
+  );
+}
+
+function isSame(one: BaseModel | undefined, other: BaseModel | undefined): boolean {
+  if (!one || !other) return one === other;
+  const [rows, others] = [detailsOf(one), detailsOf(other)];
+  const isEqual = (row: BaseModel, present: BaseModel | undefined) =>
+    Object.keys(row.data).every((column) => row.isEqual(row.get(column), present?.get(column)));
+  return (
+    isEqual(one, other) &&
+    rows.length === others.length &&
+    rows.every((row) => isEqual(row as BaseModel, others.find((each) => each.getId() === row.getId()) as BaseModel))
+  );
+}

@@ -223,3 +223,18 @@ test("who saves at last what couldn't be saved comes back to their section, not 
   await page.getByText("Head of purchasing").first().waitFor();
   await button(page, "Select Section").filter({ visible: true }).waitFor();
 }, 180_000);
+
+test("photos that were refused come once the application has signed in by itself", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "hybrid");
+  const name = await openSection(page, "Contact", "Contacts");
+  await page.getByText(name, { exact: true }).filter({ visible: true }).tap();
+  await expect.poll(() => page.evaluate(() => Quovane.PageNavigator.getLastPageController().getUseCache())).toBe(true);
+  await control(page, "expire", {});
+  const photos: number[] = [];
+  page.on("response", (response) => response.url().includes("/SysImage/") && photos.push(response.status()));
+  await (await page.context().newCDPSession(page)).send("Network.clearBrowserCache");
+  await page.reload();
+  await openSection(page, "Contact", "Contacts");
+  await expect.poll(() => photos).toEqual([401, 200]);
+});

@@ -2,9 +2,9 @@ import { isWebKitLoginAutomated } from "#core/platform/device";
 import { platform } from "#core/platform/platform";
 import { AuthenticationType } from "#core/vocabulary/enums";
 import { cookie } from "#device/facades/signInServices";
-import { type Answers, answer, promised } from "#toolkit/answer";
-import { Base } from "#toolkit/classes/base";
+import { type Answers, answer, promised, run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
+import { Evented } from "#toolkit/events";
 import { AutotestLoginProvider } from "./autotestLoginProvider";
 import type { AuthScheme, BaseLoginProvider, ClearConfig, LoginConfig } from "./baseLoginProvider";
 import { CertificateLoginProvider } from "./certificateLoginProvider";
@@ -13,8 +13,8 @@ import { InternalLoginProvider } from "./internalLoginProvider";
 import { sessionClock } from "./sessionClock";
 import { timeZoneOffset } from "./signInCalls";
 
-/** Signs in and out in the way that the server wants. */
-class LoginManager extends Base {
+/** Signs in and out in the way that the server wants. Raises "signedin" once a sign-in has succeeded. */
+class LoginManager extends Evented {
   /** The way; none before `initialize`. */
   Provider: typeof BaseLoginProvider | null = null;
   /** What it comes to on this device. */
@@ -37,7 +37,12 @@ class LoginManager extends Base {
     this.signIns++;
     // The phone tells the server of its clock by itself.
     if (this.shouldUseNative()) sessionClock.note(timeZoneOffset());
-    this.provider.login(config);
+    const success = (...result: unknown[]) => {
+      run(config.success, config.scope, result);
+      this.fire("signedin", this);
+    };
+    // Without that, the sign-in page is left.
+    this.provider.login(config.success ? { ...config, success } : config);
   }
 
   /** Leaves no cookies behind, whether the server could be told or not. */

@@ -6,6 +6,35 @@ const reading = 150;
 const doubleTap = 300;
 /** Who goes on tapping for so long means what is there by now. */
 const persistence = 600;
+/** A late second tap on what has led away from unsaved work mustn't end that, too. */
+const secondThought = 1000;
+
+interface Step {
+  /** Who taps one of these and then its like in the same place wants both, unless it was a double tap. */
+  readonly isRepeated?: boolean;
+  /** Leaves a page or picker without taking anything along. */
+  readonly isLeaving?: boolean;
+  /** Ends the work on a record. */
+  readonly isFinal?: boolean;
+}
+
+/** What controls are for, where that decides how soon a tap is heard that comes after another in the same place. */
+const steps = {
+  back: { isRepeated: true, isLeaving: true },
+  choose: { isRepeated: true },
+  dismiss: { isLeaving: true },
+  discard: { isLeaving: true, isFinal: true },
+  save: { isFinal: true },
+} satisfies Record<string, Step>;
+
+const stepsByControl = new WeakMap<Element, Step>();
+
+/** Says what a control is for. */
+export function noteStep(control: Element, name: keyof typeof steps): void {
+  stepsByControl.set(control, steps[name]);
+}
+
+const stepOf = (control: Element | null): Step | undefined => (control ? stepsByControl.get(control) : undefined);
 
 interface Arrival {
   /** The number of the tap after which it came. */
@@ -22,8 +51,16 @@ const arrivals = new WeakMap<Element, Arrival[]>();
 const controls = "a, button, .x-field, [role]";
 const controlOf = (target: Element | null) => target?.closest(controls) ?? target;
 
+interface Tapped {
+  readonly control: Element | null;
+  readonly x: number;
+  readonly y: number;
+  /** When the finger came down. */
+  readonly time: number;
+}
+
 /** What was tapped last, unless that is something else by now, and where in the window. */
-let tapped: { readonly control: Element | null; readonly x: number; readonly y: number } | null = null;
+let tapped: Tapped | null = null;
 let tapCount = 0;
 /** When it was seen to have gone from there, in the time of events. */
 let leftAt: () => number;
@@ -69,9 +106,9 @@ function nextPicture(): () => number {
 }
 
 /** A finger taps an element: what comes to lie in its place by that isn't meant by the next tap there. */
-export function noteTap(target: Element, x: number, y: number): void {
+export function noteTap(target: Element, x: number, y: number, time: number): void {
   const control = controlOf(target) as Element;
-  tapped = { control, x, y };
+  tapped = { control, x, y, time };
   tapCount++;
   leftAt = nextPicture();
   sight?.disconnect();
@@ -92,7 +129,7 @@ export function noteExchange(element: Element): void {
   if (!tapped?.control || !element.contains(tapped.control)) return;
   const { control, x, y } = tapped;
   if (controlOf(document.elementFromPoint(x, y)) === control) leftAt = nextPicture();
-  tapped = { control: null, x, y };
+  tapped = { ...tapped, control: null };
   sight?.disconnect();
 }
 
@@ -110,6 +147,16 @@ function isNewInPlace(target: Element, time: number, lastTap: number): boolean {
  * it is given some more.
  */
 export function isTooEarly(target: Element, time: number, lastTap: number | null): boolean {
+  if (lastTap !== null && tapped) {
+    const [step, before] = [stepOf(controlOf(target)), stepOf(tapped.control)];
+    const passed = time - tapped.time;
+    if (step?.isRepeated && step === before && passed >= doubleTap && passed < persistence) return false;
+    if (step?.isFinal && before?.isLeaving && time < leftAt() + secondThought) return true;
+  }
+  return isNotRead(target, time, lastTap);
+}
+
+function isNotRead(target: Element, time: number, lastTap: number | null): boolean {
   const isAtSamePlace = lastTap !== null;
   let isOfArrival = false;
   for (let at: Element | null = target; at; at = at.parentElement) {

@@ -209,7 +209,7 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
     else {
       // A hasty finger that comes again still means what lay there first.
       if (!isStray || !isSamePlace(lastPlace, start))
-        noteTap(target, last.pageX - window.scrollX, last.pageY - window.scrollY);
+        noteTap(target, last.pageX - window.scrollX, last.pageY - window.scrollY, start.time);
       lastPlace = last;
       if (!isStray) isStopped = tap(target, { ...last, beginning: ended.beginning }) || isStopped;
     }

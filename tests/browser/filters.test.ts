@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
+import { middleOf, tapTwice } from "./touch";
 
 let page: Page;
 openGalleryEach("empty", async (opened) => {
@@ -222,6 +223,19 @@ describe("the form with a field for each column", () => {
     await picker().getByText("Reset").tap();
     await settle();
     expect(await run("return form.getItemValues().Amount")).toEqual({ min: null, max: null });
+  });
+
+  test("is chosen itself by the second of two quick taps on what a range is chosen by", async () => {
+    const isOpen = () => run("return !picker.isHidden()");
+    const chooseTwice = async (apart: number) => {
+      await open("Amount");
+      await tapTwice(page, await middleOf(picker().getByText("Select", { exact: true })), undefined, apart);
+      await settle();
+    };
+    await chooseTwice(200);
+    expect(await isOpen()).toBe(true);
+    await chooseTwice(320);
+    expect(await isOpen()).toBe(false);
   });
 
   test("takes a named period from its first moment to its last", async () => {

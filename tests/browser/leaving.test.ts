@@ -2,6 +2,7 @@ import type { Locator } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 import { field, page, press, run, settle, show, type } from "./shown";
+import { middleOf, tapTwice } from "./touch";
 
 // Nothing that the user has done on a page goes with it unless he says so.
 
@@ -53,6 +54,24 @@ describe("an edit page", () => {
     await field("Job title").fill("Director");
     await press("Cancel");
     expect([await isAsked(), await title()]).toEqual([false, "Contacts"]);
+  });
+
+  test.each(["Close", "Reset"])("stays when a finger comes once more where a picker was left by %s", async (name) => {
+    await run(`Quovane.util.openEditPage("Contact", { recordId: "${andrea}" })`);
+    await settle();
+    await field("Job title").fill("Director");
+    const lookup = page.locator(".x-field-lookup", { hasText: "Account" }).filter({ visible: true });
+    const leaveTwice = async (apart: number) => {
+      await lookup.tap();
+      await settle();
+      const way = page.getByRole("dialog").getByRole("button", { name, exact: true });
+      await tapTwice(page, await middleOf(way), undefined, apart);
+      await settle();
+    };
+    await leaveTwice(900);
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Director"]);
+    await leaveTwice(1500);
+    expect(await title()).toContain("Contacts");
   });
 
   test("stays when the user thinks better of what he chose from the menu, which stays as well", async () => {

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { drag, middleOf, readFirst } from "./touch";
+import { drag, middleOf, readFirst, tapTwice } from "./touch";
 
 type Script = any;
 
@@ -44,16 +44,24 @@ test("a list is as it was left when the user comes back, however quickly he goes
   expect(await page.locator(".x-base-page").count()).toBe(1);
 });
 
-test("a finger that goes on tapping the way back leaves page after page", async () => {
+test("a double tap on the way back leaves one page, two quick taps leave two, and a finger that goes on leaves all", async () => {
   const classes = { controllerName: "Quovane.controller.GalleryContact", viewXClass: "Quovane.view.GalleryContact" };
-  for (const pageSchemaName of ["One", "Two", "Three"]) {
+  for (const pageSchemaName of ["One", "Two", "Three", "Four", "Five", "Six"]) {
     const config = { ...classes, pageSchemaName, recordId: 1 };
     await page.evaluate((config) => (globalThis as Script).Quovane.util.openPage(config), config);
     await settle();
   }
-  await readFirst(page);
   const place = await middleOf(page.locator(".x-back").filter({ visible: true }));
   const pages = () => page.evaluate<number>("Quovane.PageNavigator.getAllHistoryItems().length");
+  for (const [apart, left] of [
+    [200, 6],
+    [320, 4],
+  ] as const) {
+    await tapTwice(page, place, undefined, apart);
+    await settle();
+    expect(await pages()).toBe(left);
+  }
+  await readFirst(page);
   await expect.poll(() => drag(page, place).then(pages), { interval: 150 }).toBe(1);
 });
 

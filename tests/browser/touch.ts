@@ -40,13 +40,13 @@ export async function tapAt(page: Page, ...place: Place): Promise<void> {
 }
 
 /** Taps twice as a hasty finger does, however busy the machine is. */
-export async function tapTwice(page: Page, place: Place, between?: () => unknown): Promise<void> {
+export async function tapTwice(page: Page, place: Place, between?: () => unknown, apart = 100): Promise<void> {
   await hasBeenSeen(page);
   await readAt(page, place);
   const time = Date.now();
   await touchAt(page, time, place);
   await between?.();
-  await touchAt(page, time + 100, place);
+  await touchAt(page, time + apart, place);
 }
 
 /** Runs on the page; answers where the middle of the element is by then. What is tapped is brought into view, as a tap would. */

@@ -2,6 +2,7 @@ import { getMainController } from "#core/application/pageOpening";
 import { text } from "#core/texts/texts";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { router } from "#device/router/router";
+import { noteStep } from "#screen/arrivals";
 import { Button } from "#screen/button";
 import type { Gesture } from "#screen/gestures";
 import { makeGiven } from "#screen/make";
@@ -36,7 +37,9 @@ export class NavigationPanel extends options(TitleBar, {
 
   updateBackButton(button: Button | null, old?: Button | null): void {
     if (old) this.removeToolItem(old);
-    if (button) this.addToolItem(button, button.initialConfig.index as number | undefined);
+    if (!button) return;
+    noteStep(button.element.dom, "back");
+    this.addToolItem(button, button.initialConfig.index as number | undefined);
   }
 
   applyMenuButton(setting: ToolSetting): Button | null {

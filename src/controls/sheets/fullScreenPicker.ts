@@ -1,4 +1,5 @@
 import { text } from "#core/texts/texts";
+import { noteStep } from "#screen/arrivals";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
@@ -96,6 +97,7 @@ export class FullScreenPicker extends options(Picker, {
   updateChooseButton(button: Button | null, old?: Button | null): void {
     old?.destroy();
     if (button) {
+      noteStep(button.element.dom, "choose");
       button.on("tap", () => this.onChooseButtonTap());
       this.getButtonsContainer().add(button);
     }

@@ -1,4 +1,5 @@
 import { type TextKey, text } from "#core/texts/texts";
+import { noteStep } from "#screen/arrivals";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import type { Gesture } from "#screen/gestures";
@@ -70,14 +71,18 @@ export class PickerToolbar extends options(Toolbar, {
 
   updateCancelButton(button: Button | null, old?: Button | null): void {
     this.replaceButton("cancelbuttontap", button, old);
+    // An arrow, or a word.
+    if (button) noteStep(button.element.dom, button.text ? "dismiss" : "back");
   }
 
   updateClearButton(button: Button | null, old?: Button | null): void {
     this.replaceButton("clearbuttontap", button, old);
+    if (button) noteStep(button.element.dom, "dismiss");
   }
 
   updateChooseButton(button: Button | null, old?: Button | null): void {
     this.replaceButton("choosebuttontap", button, old);
+    if (button) noteStep(button.element.dom, "choose");
   }
 
   private replaceButton(event: string, button: Button | null, old?: Component | null): void {

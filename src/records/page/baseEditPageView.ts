@@ -5,6 +5,7 @@ import type { RecordPanel } from "#controls/record/recordPanel";
 import { text } from "#core/texts/texts";
 import { type PageType, PageTypes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
+import { noteStep } from "#screen/arrivals";
 import type { Button } from "#screen/button";
 import type { Made, Setting } from "#screen/make";
 import { isScripted } from "#toolkit/classes/define";
@@ -46,16 +47,18 @@ export class BaseEditPageView extends options(BaseRecordPageView, {
   }
 
   applySaveButton(given: Button | ToolButton): Button | null {
-    return this.addToolButton(given, text("Sys.SaveButton.Caption"));
+    return this.addToolButton(given, text("Sys.SaveButton.Caption"), "save");
   }
 
   applyCancelButton(given: Button | ToolButton): Button | null {
-    return this.addToolButton(given, text("Sys.CancelButton.Caption"));
+    return this.addToolButton(given, text("Sys.CancelButton.Caption"), "discard");
   }
 
-  private addToolButton(given: Button | ToolButton, caption: string): Button | null {
-    const button = isPlainObject(given) ? { ...given, text: caption } : given;
-    return this.navigationPanel?.addButton(button as ToolButton) ?? null;
+  private addToolButton(given: Button | ToolButton, caption: string, step: "save" | "discard"): Button | null {
+    const config = isPlainObject(given) ? { ...given, text: caption } : given;
+    const button = this.navigationPanel?.addButton(config as ToolButton) ?? null;
+    if (button) noteStep(button.element.dom, step);
+    return button;
   }
 
   /** A record was added to a detail, or shows its values. */

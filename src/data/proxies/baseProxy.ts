@@ -47,12 +47,16 @@ export class BaseProxy extends mix(DataProxy, Cloneable) {
     for (const record of records) record.beginWrite(this.recordsWrite);
   }
 
-  /** The same for the details in an association's store: those inserted or updated, and all that were removed. */
-  protected startDetailsWrite(store: Store, records: readonly RecordModel[]): void {
+  /** The same for the details in an association's store: those inserted or updated, and those that were removed. */
+  protected startDetailsWrite(
+    store: Store,
+    records: readonly RecordModel[],
+    removed: readonly RecordModel[] = store.getRemovedRecords(),
+  ): void {
     this.startWrite(records);
     this.recordsToCommit.push(...records);
     this.assocStores.push(store);
-    this.erased.push(...store.getRemovedRecords());
+    this.erased.push(...removed);
   }
 
   protected startOver(): void {

@@ -201,10 +201,11 @@ export class SqlProxy extends OfflineReader {
       const filterOf = (detail: BaseModel) => detailFilter(model, detail);
       for (const detail of created) this.buildInsertSql(model, detail, queryConfig);
       for (const detail of updated) this.buildUpdateSql(model, detail, queryConfig, filterOf(detail));
-      for (const detail of store.getRemovedRecords() as BaseModel[]) {
-        this.buildDeleteSql(model, detail, queryConfig, filterOf(detail));
-      }
-      this.startDetailsWrite(store, [...created, ...updated]);
+      // The server may have got them, too. One that it never had is as good as erased.
+      const isMaybeSent = this.operation?.config.isMaybeSent;
+      const removed = (isMaybeSent ? store.getMaybeRemovedRecords() : store.getRemovedRecords()) as BaseModel[];
+      for (const detail of removed) this.buildDeleteSql(model, detail, queryConfig, filterOf(detail));
+      this.startDetailsWrite(store, [...created, ...updated], removed);
     }
     if (!isWritten && this.sqls.length > length) this.buildPresenceSql(record);
   }

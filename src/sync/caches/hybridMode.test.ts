@@ -70,6 +70,37 @@ test("what was made or changed without a connection stays in sight until it is s
   expect(await client.call(list, "Contact")).toHaveLength(10);
 });
 
+/** Saves a new contact at the server with two numbers, and then on the device without the second; answers whether anything is left to save. */
+async function saveAgain({ ApplicationConfig, model }: any, Id: string): Promise<[end: string, isLeft: boolean]> {
+  const contact = new model.Contact({ Id, Name: "Cy" });
+  const numbers = contact.getAssociationStore("Numbers");
+  numbers.add({ Number: "1", Contact: Id }, { Number: "2", Contact: Id });
+  const saveAt = (proxyType: number, isMaybeSent: boolean) => {
+    const queryConfig = ApplicationConfig.getRecordQueryConfig("Contact", true);
+    contact.setProxyType(proxyType);
+    return new Promise<string>((resolve) =>
+      contact.save({ queryConfig, isMaybeSent, success: () => resolve("saved"), failure: () => resolve("failed") }),
+    );
+  };
+  const end = await saveAt(1, false);
+  numbers.removeAt(1);
+  await saveAt(2, true);
+  contact.commitWithAssociations();
+  return [end, contact.isDirtyWithAssociations()];
+}
+
+test.each(["before", "after"] as const)(
+  "a detail that is removed after nobody has heard of its save doesn't stay at the server: cut %s it was made",
+  async (drop) => {
+    client.controls.rule({ match: { body: "ContactCommunication", times: "always" }, do: { drop } });
+    expect(await client.call(saveAgain, id(11))).toEqual(["failed", false]);
+    client.controls.rules.restore([]);
+    expect(await client.synchronize()).toMatchObject({ end: "success", result: false });
+    const numbers = Object.values(await client.read("at the server")).filter(({ Contact }) => Contact === id(11));
+    expect(numbers.map((row) => row["Number"])).toEqual(["1"]);
+  },
+);
+
 test("a new name stays, though another record comes to refer to its contact as a list had it before", async () => {
   for (const number of [3, 4]) await client.call(open, "Contact", id(number));
   await client.call(choose, id(4), { Id: id(3), Name: "Old" });

@@ -251,9 +251,13 @@ export class RecordList
     return this.removed.filter((record) => !record.phantom || record.isWritten());
   }
 
-  /** Whether there are any, or will be once a write on its way has arrived. */
+  /** The same with new ones that may exist: their write is on its way, or nobody has heard what became of it. */
+  getMaybeRemovedRecords(): RecordModel[] {
+    return this.removed.filter((record) => !record.phantom || record.isBeingWritten());
+  }
+
   hasRemovedRecords(): boolean {
-    return this.removed.some((record) => !record.phantom || record.isBeingWritten());
+    return this.getMaybeRemovedRecords().length > 0;
   }
 
   /** Forgets the removed records that have been erased: those given, or all. */

@@ -40,16 +40,23 @@ test("each importer of a model has one date, which its next import begins with",
 });
 
 test("where the server's clock was ahead at the last import, the next begins earlier", async () => {
+  const { server, close } = await connectServer({ company: smallCompany });
   const [now, hour] = [Date.now(), 3_600_000];
-  const begin = async (ahead: number) => {
-    const last = managerOf("Clock", new Date(now + ahead));
-    await promised<void>((answers) => last.updateLastSyncDateRecord(answers));
-    return Number(await lastOf(managerOf("Clock", new Date(now + 60_000))));
+  /** Answers when one began, and since when it read. */
+  const importAt = async (offset: number) => {
+    server.controls.clock({ offset });
+    const serverDate = await readImportStart();
+    const dates = managerOf("Clock", serverDate);
+    const since = await lastOf(dates);
+    await promised<void>((answers) => dates.updateLastSyncDateRecord(answers));
+    return { serverDate, since };
   };
-  expect(await begin(0)).toBe(now);
-  const start = await begin(24 * hour);
-  expect(start).toBeLessThanOrEqual(now - hour + 60_000);
-  expect(start).toBeGreaterThan(now - 2 * hour);
+  await importAt(24 * hour);
+  const { since, serverDate } = await importAt(0);
+  expect(Number(since)).toBeGreaterThan(now - 1.1 * hour);
+  expect(Number(since)).toBeLessThan(now - 0.9 * hour);
+  expect((await importAt(0)).since).toEqual(serverDate);
+  await close();
 });
 
 test("an import starts at the server's time, also when the device's clock was set since the last", async () => {

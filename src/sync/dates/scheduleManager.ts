@@ -17,12 +17,18 @@ const { SysMobileSyncDate } = systemModels;
 const columns = ["ModelName", "LastSyncDate", "Key"];
 const hour = 3_600_000;
 
+/** By how much the server's clock is ahead of the device's, with the time that the question took. */
+let lead = Number.POSITIVE_INFINITY;
+
 /**
  * The server's time when an import starts: what changes from then on belongs to the next. It is the server's own word, asked
  * anew each time, since the device's clock may have been set meanwhile.
  */
-export function readImportStart(): Promise<Date> {
-  return promised((answers) => MobileDataService.getCurrentTimeInUTC(answers));
+export async function readImportStart(): Promise<Date> {
+  const askedOn = environment.now();
+  const time = await promised<Date>((answers) => MobileDataService.getCurrentTimeInUTC(answers));
+  lead = Number(time) - askedOn;
+  return time;
 }
 
 const newQuery = () =>
@@ -82,15 +88,14 @@ export class SyncScheduleManager extends options(Base, {
   }
 
   /**
-   * The server's clock may have been ahead at the last synchronization. Then less time has passed by it than by the device's, and
-   * what was changed since bears earlier dates. How long that synchronization took nobody knows.
+   * The server's clock may have been further ahead at the last synchronization than it is now, and what was changed since bears
+   * earlier dates. Its date was written when that had ended: how long it took nobody knows.
    */
   private findStart(record: DateRecord): Date | null {
     const [last, writtenOn] = [record.get("LastSyncDate"), record.get("ModifiedOn")];
-    if (!last || !writtenOn || !this.serverDate) return last ?? null;
-    const passed = Number(this.serverDate) - Number(last);
-    const missing = environment.now() - Number(writtenOn) - passed;
-    return missing > 0 ? new Date(Number(last) - missing - hour) : last;
+    if (!last || !writtenOn) return last ?? null;
+    const fallen = Number(last) - Number(writtenOn) - lead;
+    return fallen > 0 ? new Date(Number(last) - fallen - hour) : last;
   }
 
   updateLastSyncDateRecord(config: Answers): void {

@@ -32,7 +32,7 @@ export async function beginHistory(): Promise<void> {
 export async function readMerges(sync: FullRun): Promise<void> {
   try {
     const serverDate = await readImportStart();
-    const dates = SyncScheduleManager.create({ modelName, serverDate });
+    const dates = SyncScheduleManager.create({ modelName });
     const since = await promised<Date | null>((answers) => dates.getLastSyncDate(answers));
     const store = DuplicatesHistoryStore.create({ since });
     await promised<void>(({ success, failure, cancelled }) =>

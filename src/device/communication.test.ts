@@ -54,20 +54,22 @@ const outcome = {
   failure: (exception: { getMessage(): unknown }) => heard.push(exception.getMessage()),
 };
 
-test("an e-mail opens in the device's composer, whose lists hold what was given alone", () => {
-  emailManager.sendEmail({
+test("an e-mail opens once for a double tap in the device's composer, whose lists hold what was given alone", () => {
+  const email = {
     to: "a@b.example",
     body: ["1", "2"],
     attachments: "file:///log.txt",
     callback: () => heard.push("asked"),
-  });
+  };
+  emailManager.sendEmail(email);
+  emailManager.sendEmail(email);
   const lists = {
     toRecipients: ["a@b.example"],
     ccRecipients: [],
     bccRecipients: [],
     attachments: ["file:///log.txt"],
   };
-  expect(heard).toEqual([["showEmailComposer", { ...lists, subject: "", body: "1\r\n2" }], "asked"]);
+  expect(heard).toEqual([["showEmailComposer", { ...lists, subject: "", body: "1\r\n2" }], "asked", "asked"]);
 });
 
 test("in a browser no part of an e-mail can add a recipient or a field, and the text is cut between two letters", async () => {

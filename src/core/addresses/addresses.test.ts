@@ -3,7 +3,7 @@ import { platform } from "#core/platform/platform";
 import { application } from "#core/startup/application";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { replaceEnvironment } from "#toolkit/environment";
-import { callByPhone, openUrl, redirectToPage } from "./leaving";
+import { callByPhone, openUrl, parsePhoneNumber, redirectToPage } from "./leaving";
 import { getEmailRegExp, getUrlRegExp } from "./searchPatterns";
 import { encodeServiceUrl, evaluateServerUrl, getWorkspaceInfo, isValidWebUrl } from "./serverAddress";
 
@@ -81,10 +81,11 @@ describe("addresses within a text", () => {
 });
 
 describe("leaving the page", () => {
-  function watch(address: string, userAgent = "Android 14 Mobile"): unknown[] {
+  function watch(address: string, userAgent = "Android 14 Mobile", now = Date.now): unknown[] {
     const steps: unknown[] = [];
     restore = replaceEnvironment({
       address,
+      now,
       userAgent,
       leaveFor: (to) => steps.push(to),
       openWindow: (to) => steps.push(["window", to]),
@@ -113,6 +114,25 @@ describe("leaving the page", () => {
     const inBrowser = watch("http://localhost/?platform=webkit");
     callByPhone("112");
     expect(inBrowser).toEqual([]);
+  });
+
+  test.each([
+    ["+49 (0)30 1234", "+49301234"],
+    ["0044 (0) 20-7946", "0044207946"],
+    ["+39 (0)6 698", "+3906698"],
+    ["(0)30 1234", "0301234"],
+    ["+49 30 12 (0) 34", "+493012034"],
+  ])("%s is dialled as %s", (written, dialled) => {
+    expect(parsePhoneNumber(written)).toBe(dialled);
+  });
+
+  test("the same address goes to another application once within a second, another one at once", () => {
+    let now = 0;
+    const steps = watch("http://localhost/?platform=webkit", undefined, () => now);
+    for (const address of ["https://a.example/", "https://b.example/", "https://a.example/"]) openUrl(address, true);
+    now = 1000;
+    openUrl("https://a.example/", true);
+    expect(steps).toEqual(["a", "b", "a"].map((name) => ["window", `https://${name}.example/`]));
   });
 
   test("an address that would run as a script is not opened", () => {

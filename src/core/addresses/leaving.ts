@@ -3,6 +3,7 @@ import { system } from "#core/platform/system";
 import { application } from "#core/startup/application";
 import { replaceable } from "#toolkit/classes/replaceable";
 import { environment } from "#toolkit/environment";
+import { wasJustHandedOver } from "./handingOver";
 
 const reloadDelay = 500;
 
@@ -19,6 +20,14 @@ const mapPrefixes: Record<string, string> = {
   iOS: "https://maps.apple.com/?q=",
 };
 const mapPrefix = mapPrefixes[system.name] ?? "https://maps.google.com/maps?q=";
+
+/** The "(0)" that is dialled only within the country whose code stands before it. */
+const trunkZero = /^([^\d+]*(?:\+|00)(?:\D*\d){1,3}\D*)\(\s*0\s*\)/;
+
+/** In Italy the zero belongs to the number. */
+function dropTrunkZero(_found: string, code: string): string {
+  return /(?:\+|00)\D*3\D*9\D*$/.test(code) ? `${code}0` : code;
+}
 
 function leave(go: () => void): void {
   application.close(() => {
@@ -47,8 +56,8 @@ export const { redirectToPage, reloadPage, reloadPageWithDelay, openUrl, getMapP
 
     /** Hands an address to the device: a web page, a map, a telephone number. */
     openUrl(url: string, inNewWindow?: boolean): void {
-      if (runsScript(url)) return;
       const isExternal = Boolean(inNewWindow);
+      if (runsScript(url) || (isExternal && wasJustHandedOver(url))) return;
       if (platform.isAndroid || (isExternal && !platform.isWebKit)) {
         environment.callHost(null, null, "QVApplication", "openAddress", [url, isExternal]);
       } else if (isExternal) environment.openWindow(url);
@@ -61,7 +70,7 @@ export const { redirectToPage, reloadPage, reloadPageWithDelay, openUrl, getMapP
 
     /** Keeps what a telephone can dial. */
     parsePhoneNumber(phoneNumber: string): string {
-      return phoneNumber.replace(/[^+\d,;*#]/g, "");
+      return phoneNumber.replace(trunkZero, dropTrunkZero).replace(/[^+\d,;*#]/g, "");
     },
 
     callByPhone(phoneNumber: string): void {

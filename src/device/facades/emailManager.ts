@@ -1,4 +1,5 @@
-import type { Answers } from "#toolkit/answer";
+import { wasJustHandedOver } from "#core/addresses/handingOver";
+import { type Answers, run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { objectFacade } from "./facade";
 
@@ -20,7 +21,10 @@ class EmailManager extends objectFacade<{ sendEmail(email: WrittenEmail): void }
   }
 
   override sendEmail(email: Email): void {
-    super.sendEmail({ ...email, body: this.formatBody(email.body) });
+    const { to, subject, attachments, callback, scope } = email;
+    const body = this.formatBody(email.body);
+    if (wasJustHandedOver(JSON.stringify([to, subject, body, attachments]))) run(callback, scope, []);
+    else super.sendEmail({ ...email, body });
   }
 }
 

@@ -101,6 +101,23 @@ test.each(["at once", "later"])("a script's own search may take lost addresses o
   ]);
 });
 
+test("a map that was closed is the next one's, with nothing on it; two that are open have one each", async () => {
+  await run(`first = makeMap("Google", { markersWithNumbers: true });
+    read(first, [53, 10], [50, 10]);
+    first.showRoute();`);
+  await countPins(2);
+  await pins().first().dispatchEvent("click");
+  await page.locator("#tried").getByText("Place 0").waitFor();
+  await run(`used = first.getProvider().map;
+    first.destroy();
+    maps = ["one", "two"].map((id) => makeMap("Google", { id }));
+    for (const map of maps) read(map, [51, 9]);`);
+  for (const id of ["one", "two"]) await countPins(1, id);
+  expect(await run("return maps.map((map) => map.getProvider().map === used);")).toEqual([true, false]);
+  expect(await page.getByText("Place 0").count()).toBe(0);
+  expect(await page.locator("#one path.leaflet-interactive").count()).toBe(0);
+});
+
 describe.each(["Google", "Yandex"])("a map of %s", (name) => {
   test("shows the records read last, and asks for each address until it is found", async () => {
     const { asked, release } = await hold();

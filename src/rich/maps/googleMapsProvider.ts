@@ -1,4 +1,5 @@
 import { platform } from "#core/platform/platform";
+import { node } from "#screen/nodes";
 import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -26,9 +27,12 @@ interface Location {
 }
 
 interface ServiceMap {
+  setOptions(options: object): void;
   setCenter(center: Position): void;
   setZoom(zoom: number): void;
   fitBounds(bounds: Bounds): void;
+  /** The pictures of streets that the user may have opened on it. */
+  getStreetView(): { setVisible(isVisible: boolean): void };
 }
 
 interface Bounds {
@@ -83,6 +87,15 @@ const emptyCenter: Place = [38.90723089999999, -77.03646409999999];
 const closeZoom = 15;
 const pinColors = { record: "ff7777", device: "8ecb60" };
 
+interface OwnMap {
+  readonly map: ServiceMap;
+  /** What it lies in. */
+  readonly sheet: HTMLElement;
+}
+
+/** The service never lets go of a map: those that nobody shows any more wait here for who needs one next. */
+const spareMaps = new WeakMap<Service, OwnMap[]>();
+
 /** Draws on the maps of Google. */
 @published("Quovane.GoogleMapsProvider")
 export class GoogleMapsProvider extends BaseMapsProvider {
@@ -92,6 +105,7 @@ export class GoogleMapsProvider extends BaseMapsProvider {
   markers: Marker[] | null = null;
   /** That of the present drawing. */
   geocoder: Geocoder | null = null;
+  private sheet: HTMLElement | null = null;
 
   // The service
 
@@ -121,8 +135,12 @@ export class GoogleMapsProvider extends BaseMapsProvider {
   /** The map, which goes to a `center` that is given. */
   getMap(config: { center?: Position } = {}): ServiceMap {
     if (!this.map) {
-      const element = document.getElementById(this.containerId ?? "");
-      this.map = new (service().Map)(element, { zoom: 8, mapTypeId: "roadmap", ...config });
+      const options = { zoom: 8, mapTypeId: "roadmap", ...config };
+      const spare = spareMaps.get(service())?.pop();
+      this.sheet = spare?.sheet ?? node("div", "x-map-sheet", node("div"));
+      document.getElementById(this.containerId ?? "")?.append(this.sheet);
+      spare?.map.setOptions(options);
+      this.map = spare?.map ?? new (service().Map)(this.sheet.firstElementChild as HTMLElement, options);
     } else if (config.center) this.map.setCenter(config.center);
     return this.map;
   }
@@ -245,7 +263,21 @@ export class GoogleMapsProvider extends BaseMapsProvider {
     this.route = null;
   }
 
+  /** Leaves the map, with nothing on it, to the next one. */
+  private leaveMap(): void {
+    const { map, sheet } = this;
+    this.sheet = null;
+    if (!map || !sheet) return;
+    this.clearPoints();
+    this.clearRoute();
+    map.getStreetView().setVisible(false);
+    sheet.remove();
+    const spare = spareMaps.get(service()) ?? [];
+    spareMaps.set(service(), [...spare, { map, sheet }]);
+  }
+
   override destroy(): void {
+    this.leaveMap();
     this.markers = null;
     this.geocoder = null;
     super.destroy();

@@ -15,6 +15,14 @@ class GoogleMap {
   constructor(element, { center, zoom = 8 }) {
     this.sheet = makeSheet(element, center && asPlace(center), zoom);
   }
+  /** @param {{ center?: Position, zoom?: number }} options */
+  setOptions({ center, zoom }) {
+    this.sheet.invalidateSize();
+    if (center) this.sheet.setView(asPlace(center), zoom, atOnce);
+  }
+  getStreetView() {
+    return { setVisible() {} };
+  }
   /** @param {Position} center */
   setCenter(center) {
     this.sheet.setView(asPlace(center), undefined, atOnce);

@@ -109,6 +109,17 @@ describe("an item", () => {
     expect((await run(`return dates("${title}")`)).split(" - ")[0]).toBe(start);
   });
 
+  test("that ends at midnight takes nothing of the day that begins", async () => {
+    await take("week");
+    const widths = await run(`const stock = item("Stocktaking");
+      return [23, 24, 25].map((hours) => {
+        stock.setConfig({ dueDate: new Date(2027, 0, 13, hours, 59 * (hours === 23)) });
+        stock.updatePosition();
+        return stock.element.dom.style.width;
+      });`);
+    expect([widths[1], widths[2]]).toEqual([widths[0], `${2 * Number.parseFloat(widths[0])}%`]);
+  });
+
   test.each([
     [60, "12:10-13:05"],
     [14, "12:10"],
@@ -235,9 +246,12 @@ describe("the grid", () => {
     await page.getByRole("dialog", { name: "Time Scale" }).waitFor();
     await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
     await settle();
+    const hourAtTop = () => run("return schedule.getScrollable().getPosition().y * schedule.getTimeScale() / 25 / 60");
+    const before = await hourAtTop();
     await page.getByText("60 minutes").tap();
     await settle();
     expect(await run("return [told, schedule.getTimeScale()]")).toEqual([["timescalechange", 60], 60]);
+    expect([before > 5, await hourAtTop()]).toEqual([true, expect.closeTo(before, 0)]);
     expect(await shown.locator(".x-day-rows > .x-row").count()).toBe(24);
   });
 

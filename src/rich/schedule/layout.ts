@@ -10,7 +10,7 @@ import { labelsOf } from "./gridMarkup";
 import { type Mask, placeInLanes, placeInRows } from "./lanes";
 import type { Schedule } from "./schedule";
 import type { ScheduleItem } from "./scheduleItem";
-import { isMultiDay, meetsDays, minutesOf, slotsOf } from "./times";
+import { isMultiDay, lastDayOf, meetsDays, minutesOf, slotsOf } from "./times";
 
 /** Items appear one after the other the first time, each so many milliseconds later. */
 const appearanceStep = 100;
@@ -127,7 +127,7 @@ export class ScheduleLayout extends Base {
       item.setConfig({ hidden: !isShown });
       if (!isShown) continue;
       const firstDay = countDays(first, start) + 1;
-      const lastDay = firstDay + countDays(start, due);
+      const lastDay = firstDay + countDays(start, lastDayOf({ start, due }));
       entries.push([item, masks.getMask(firstDay, Math.min(lastDay, this.getVisibleDaysCount()))]);
     }
     const rows = placeInRows(entries, masks);

@@ -5,7 +5,7 @@ import { node } from "#screen/nodes";
 import { published } from "#toolkit/classes/publish";
 import { formatDate } from "#toolkit/text/dates";
 import { ScheduleItemDecorator } from "./itemDecorator";
-import { endOf, takesWholeDays } from "./times";
+import { endOf, lastDayOf, takesWholeDays } from "./times";
 
 /** An item in the band above the days: it moves and is stretched by whole days. */
 @published("Quovane.controls.ScheduleItemMultiDayDecorator")
@@ -69,7 +69,7 @@ export class MultiDayDecorator extends ScheduleItemDecorator {
     const from = this.component.getDrag()?.from;
     if (!from || column === this.resizedColumn) return;
     const due = this.getDateByXDiff(from.due, column - this.fromColumn);
-    if (due <= from.start || due > this.getMaxDate()) return;
+    if (due <= from.start || lastDayOf({ start: from.start, due }) > this.getMaxDate()) return;
     this.resizeTo(column, { start: from.start, due });
   }
 
@@ -107,7 +107,8 @@ export class MultiDayDecorator extends ScheduleItemDecorator {
     const { schedule } = this;
     const [first, last] = [this.getMinDate(), this.getMaxDate()];
     const from = start < first && due >= first ? first : start;
-    const to = due > last && start <= last ? last : due;
+    const end = lastDayOf({ start, due });
+    const to = end > last && start <= last ? last : end;
     const days = Math.max(1, schedule.getDaysFromFirst(to) - schedule.getDaysFromFirst(from) + 1);
     this.component.element.dom.style.width = `${(days * 100) / schedule.getDayList().length}%`;
   }
@@ -117,13 +118,14 @@ export class MultiDayDecorator extends ScheduleItemDecorator {
     const { startDate: start, dueDate: due } = this.component;
     const [first, last] = [this.getMinDate(), this.getMaxDate()];
     const isStartCut = start !== null && due !== null && start < first && due >= first;
-    const isEndCut = start !== null && due !== null && due > last && start <= last;
+    const end = start && due && lastDayOf({ start, due });
+    const isEndCut = start !== null && end !== null && end > last && start <= last;
     const { timeElement, bodyElement } = this.component;
     if (!this.rightElement) {
       this.rightElement = node("span", "x-schedule-item-datetime x-datetime-right");
       bodyElement.append(" ", this.rightElement);
     }
-    const [left, right] = [isStartCut ? formatDate(start, "d, D") : "", isEndCut ? formatDate(due, "d, D") : ""];
+    const [left, right] = [isStartCut ? formatDate(start, "d, D") : "", isEndCut ? formatDate(end, "d, D") : ""];
     timeElement.textContent = left;
     timeElement.hidden = !isStartCut;
     this.rightElement.textContent = right;

@@ -287,10 +287,14 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
     setMarkup(weekRow, weekRowMarkup(dayList));
     setMarkup(dayColumns, dayColumnsMarkup(dayList));
     if (timeColumn.childElementCount === 0 || timeScale !== this.drawnScale) {
+      const { y } = this.getScrollable().getPosition();
+      const former = this.drawnScale;
       this.drawnScale = timeScale;
       setMarkup(timeColumn, timeColumnMarkup(timeScale));
       setMarkup(dayRows, dayRowsMarkup(timeScale));
       this.regions = findRegions(this.element.dom);
+      // The hour at the top stays there.
+      if (former) this.getScrollable().scrollTo(undefined, this.offsetOf(((y - 1) / this.rowHeight) * former));
     }
     if (!this.isRendered && this.startHour) this.getScrollable().startAt({ y: this.offsetOf(this.startHour * 60) });
     this.isRendered = true;

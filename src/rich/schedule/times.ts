@@ -35,6 +35,13 @@ export function endOfSpan({ start, due }: Span): Date {
   return new Date(Math.max(start.getTime(), due.getTime()));
 }
 
+/** The last day that a span takes. What ends at midnight ends with the day before, unless it begins there, too. */
+export function lastDayOf(span: Span): Date {
+  const end = endOfSpan(span);
+  const day = midnightOf(end);
+  return end > span.start && Number(end) === Number(day) ? midnightOf(end, -1) : day;
+}
+
 /** What has been moved into an hour that clocks leave out is over before it begins, and lasts as long as it did. */
 export function keepLength({ start, due }: Span, from: Span): Span {
   const length = Number(from.due) - Number(from.start);
@@ -43,7 +50,7 @@ export function keepLength({ start, due }: Span, from: Span): Span {
 
 /** Whether a span meets the days from one to another, both given by their midnights. */
 export function meetsDays(span: Span, first: Date, last: Date): boolean {
-  return endOfSpan(span) >= first && span.start < midnightOf(last, 1);
+  return lastDayOf(span) >= first && span.start < midnightOf(last, 1);
 }
 
 /** The steps of its first day that a span touches, counted from 1: at least the one in which it begins. */

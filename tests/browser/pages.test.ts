@@ -119,6 +119,26 @@ test("a single action runs at once; several are offered, until their button or t
   expect(await page.getByLabel("Telephone").isVisible()).toBe(true);
 });
 
+test("the offer is as high as its actions; what doesn't fit shows half of the next one", async () => {
+  const rowsIn = (count: number, config = "{}") =>
+    page.evaluate(`(async () => {
+      const view = Quovane.ComponentRegistry.get("GalleryContacts");
+      const { actionsPickerConfig: usual } = view;
+      Object.assign(view, { actionsPickerConfig: { ...usual, ...${config} } });
+      view.showActionsPicker(Array.from({ length: ${count} }, (_, index) => ({ name: "Action" + index })));
+      await stage.settle();
+      const { element, component } = view.getActionsPicker();
+      const rows = component.innerElement.getHeight() / component.getItemAt(0).element.getHeight();
+      Quovane.Router.back();
+      await stage.settle();
+      return rows;
+    })()`);
+  expect(await rowsIn(2)).toBe(2);
+  await page.setViewportSize({ width: 320, height: 568 });
+  expect(await rowsIn(5)).toBe(5);
+  expect(((await rowsIn(20)) as number) % 1).toBeCloseTo(0.5, 1);
+});
+
 test("a page that is busy for longer has nothing to be done; without actions it has no button", async () => {
   const view = (work: (view: Script) => unknown) =>
     page.evaluate(`(${work})(Quovane.ComponentRegistry.get("GalleryContacts"))`);

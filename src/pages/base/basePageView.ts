@@ -1,4 +1,5 @@
 import { NavigationPanel } from "#controls/bars/navigationPanel";
+import type { List } from "#controls/list/list";
 import { SelectPicker } from "#controls/sheets/selectPicker";
 import { text } from "#core/texts/texts";
 import { constants } from "#core/vocabulary/constants";
@@ -10,6 +11,7 @@ import { Container } from "#screen/container";
 import type { Gesture } from "#screen/gestures";
 import { type Made, makeGiven, type Setting } from "#screen/make";
 import type { Scroller } from "#screen/scroller";
+import { viewport } from "#screen/viewport";
 import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { deepMerge } from "#toolkit/objects";
@@ -41,7 +43,6 @@ export class BasePageView extends options(Container, {
     component: { primaryColumn: "text", useIcons: true, cls: "x-actions-list" },
     enter: "down",
     exit: "down",
-    height: "364px",
     maxHeight: "80%",
     tabletConfig: { centered: false, maxWidth: "100%" },
     toolbar: false,
@@ -234,6 +235,7 @@ export class BasePageView extends options(Container, {
     picker.on("show", "onActionsPickerShow", this);
     picker.on("hide", "onActionsPickerHide", this);
     picker.on("itemtap", "onActionsPickerItemTap", this);
+    if (!this.actionsPickerConfig.height) fitRows(picker);
     return picker;
   }
 
@@ -288,4 +290,19 @@ export class BasePageView extends options(Container, {
     this.actionsPicker = this.actionsFooter = null;
     super.destroy();
   }
+}
+
+/** Keeps a picker as high as its list's rows, or as it may be. */
+function fitRows(picker: SelectPicker): void {
+  const list = picker.component as List;
+  const inner = list.innerElement;
+  const fit = () => {
+    if (!list.isPainted()) return;
+    const around = picker.element.getHeight() - inner.getHeight();
+    const fitTo = (height: number) => picker.element.setHeight(Math.ceil(around + height));
+    fitTo(list.getHeightWithin(Number.POSITIVE_INFINITY));
+    fitTo(list.getHeightWithin(inner.getHeight()));
+  };
+  inner.down("x-list-rows")?.on("resize", fit);
+  viewport.on("resize", fit, picker);
 }

@@ -107,6 +107,17 @@ export class RowContainer extends options(Container, {
     return this.rows.rows;
   }
 
+  /** As high as all rows; where there is less room, as high that half of a row says that there are more. */
+  getHeightWithin(room: number): number {
+    const { rows } = this;
+    const total = rows.topOf(rows.count);
+    if (total <= room) return total;
+    const middleOf = (index: number) => (rows.topOf(index) + rows.topOf(index + 1)) / 2;
+    let last = rows.count - 1;
+    while (last > 0 && middleOf(last) > room) last--;
+    return middleOf(last);
+  }
+
   /** Fills the row at an index again. */
   refreshItem(index: number): void {
     const row = this.getItemAt(index);

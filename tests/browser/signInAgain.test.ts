@@ -94,6 +94,60 @@ test("who goes back from the sign-in page finds what they typed, not a page that
   expect(await openSection(page, "Contact", "Contacts")).toBe("Aad Again");
 }, 180_000);
 
+test("a new activity that couldn't be saved comes back, after its contact, when nobody waits for answers", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  await page.evaluate("void (Quovane.ApplicationConfig.manifest.UseOptimisticEditing = true)");
+  const field = (name: string) => page.getByRole("textbox", { name }).filter({ visible: true }).first();
+  const add = async (name: string, text: string) => {
+    await button(page, "Add").filter({ visible: true }).tap();
+    await field(name).waitFor();
+    await arrive(page);
+    await field(name).fill(text);
+  };
+  const save = () => button(page, "Save").filter({ visible: true }).tap();
+  const saveAgain = async (name: string, text: string) => {
+    await expect.poll(() => field(name).inputValue()).toBe(text);
+    await arrive(page);
+    await save();
+  };
+  await openSection(page, "Contact", "Contacts");
+  await add("Full name", "Cy New");
+  await field("Email").fill("cy@example.com");
+  await control(page, "rule", { match: { method: "POST", body: "Cy New" }, do: { hold: "contact", drop: "before" } });
+  await save();
+  await control(page, "held", { name: "contact" });
+  await page.getByText("Activities", { exact: true }).filter({ visible: true }).tap();
+  await arrive(page);
+  await add("Subject", "Count pallets");
+  await save();
+  await phone.control("connection", "none");
+  await control(page, "release", { name: "contact" });
+  await button(page, "OK").tap();
+  await arrive(page);
+  await phone.control("connection", "wifi");
+  await saveAgain("Full name", "Cy New");
+  await saveAgain("Subject", "Count pallets");
+  await edit(page).waitFor();
+  await arrive(page);
+
+  await page.evaluate("void Quovane.Router.back()");
+  await arrive(page);
+  await add("Subject", "Sell pallets");
+  await control(page, "password", { account: "ann", value: "another" });
+  await save();
+  await button(page, "Ok").tap();
+  await signIn(page, "ann", "another");
+  await saveAgain("Subject", "Sell pallets");
+  await edit(page).waitFor();
+  const readSubjects = `Quovane.DataUtils.load({
+    modelName: "Activity",
+    columns: ["Title"],
+    filters: new Quovane.Filter({ property: "Contact.Name", value: "Cy New" }),
+  }).then((activities) => activities.map((activity) => activity.get("Title")).sort())`;
+  await expect.poll(() => page.evaluate(readSubjects)).toEqual(["Count pallets", "Sell pallets"]);
+}, 180_000);
+
 test("another user is asked before the changes of the one before go, and signs in only once", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "offline");

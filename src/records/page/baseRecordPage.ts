@@ -330,10 +330,14 @@ export class BaseRecordPage
 
   private async bindRecord(record: BaseModel): Promise<void> {
     const turn = this.bindings.begin();
+    // What the opening holds unsaved is there at once, and stays whatever becomes of the rules.
+    const isHeld = !this.isRecordShown && this.getPageHistoryItem()?.record === record;
     if (this.record) await turn.wait(this.stopOldBusinessRulesManager());
     this.getView()?.panel?.show();
     this.doSetRecord(record);
-    await turn.wait(this.executeAllRules(BusinessRuleEvents.Load));
+    this.isRecordShown ||= isHeld;
+    const rules = this.executeAllRules(BusinessRuleEvents.Load);
+    if (!isHeld) await turn.wait(rules);
     this.isRecordShown = true;
   }
 

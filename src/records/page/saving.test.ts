@@ -71,8 +71,8 @@ test("a page that goes on as soon as the record is sent hears of a failure all t
   expect([saving.state, heard]).toEqual(["failed", ["Ann sent", "Ann No rights, the page has gone on"]]);
 });
 
-test("what refers to a new record that is still on its way is sent after it", async () => {
-  const { begin } = openPage(true);
+test("what refers to a new record that is still on its way is sent after it, and waits where that can't be saved", async () => {
+  const { begin, heard } = openPage(true);
   const owner = contact("Ann", true);
   const detail = contact("Ben", true);
   detail.set("Owner", owner);
@@ -80,7 +80,12 @@ test("what refers to a new record that is still on its way is sent after it", as
   begin(detail).send({});
   const calls = take();
   expect(calls.length).toBe(1);
-  calls[0]?.succeed();
+  calls[0]?.fail(refusal);
+  await expect.poll(() => heard.at(-1)).toBe("Ben undefined, the page has waited");
+  expect(take()).toEqual([]);
+  begin(owner).send({});
+  begin(detail).send({});
+  take()[0]?.succeed();
   await expect.poll(() => take().length).toBe(1);
 });
 

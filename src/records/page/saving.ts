@@ -41,26 +41,26 @@ const changesOf = (record: BaseModel): Changes =>
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
 const sent = new WeakSet<BaseModel>();
-/** New records of which no answer has come yet, by identifier. */
-const awaited = new Map<unknown, Promise<void>>();
+/** New records of which no answer has come yet, by identifier: whether they are there in the end. */
+const awaited = new Map<unknown, Promise<boolean>>();
 
 /** Answers what ends the waiting. */
-function awaitRecord(id: unknown): () => void {
-  let end = () => {};
+function awaitRecord(id: unknown): (isThere: boolean) => void {
+  let end: (isThere: boolean) => void = () => {};
   awaited.set(
     id,
     new Promise((resolve) => {
       end = resolve;
     }),
   );
-  return () => {
+  return (isThere) => {
     awaited.delete(id);
-    end();
+    end(isThere);
   };
 }
 
 /** A page may have gone on to another record while the one to which that refers is still on its way. */
-const findAwaited = ({ data }: BaseModel): Promise<void>[] =>
+const findAwaited = ({ data }: BaseModel): Promise<boolean>[] =>
   Object.values(data).flatMap((value) => (isRecord(value) && awaited.get((value as BaseModel).getId())) || []);
 
 /**
@@ -76,6 +76,8 @@ export class Saving {
   /** What was sent; nothing while a script writes the record in its own way. */
   private sentChanges: Changes | null = null;
   place: SavingPlace = {};
+  /** Whether it wasn't sent, since a new record to which it refers couldn't be saved. */
+  isOrphaned = false;
   /** What the user has typed since, on other pages of the record, is newer. */
   readonly inputMoment = readInputMoment();
 
@@ -118,27 +120,33 @@ export class Saving {
     this.place = place;
     this.sentChanges = this.changes;
     this.state = "sent";
-    const isMaybeSent = sent.has(record);
-    if (place.isServerTold && record.phantom) sent.add(record);
     const owners = findAwaited(record);
     const end = record.phantom ? awaitRecord(record.getId()) : () => {};
-    const answered = <A extends unknown[]>(work: (...args: A) => void) =>
+    const answered = <A extends unknown[]>(isSaved: boolean, work: (...args: A) => void) =>
       this.later((...args: A) => {
-        end();
+        end(isSaved || record.isWritten());
         work(...args);
       });
     const queryConfig = page.getQueryConfigForSave();
-    const write = () =>
+    const write = () => {
+      const isMaybeSent = sent.has(record);
+      if (place.isServerTold && record.phantom) sent.add(record);
       record.save({
         ...savedForSure,
         isMaybeSent,
         queryConfig,
         afterRequest: this.later((operation: DataOperation) => page.onDataSavingRequestSend(operation)),
-        success: answered(() => page.onDataSavedSuccessfully(this.pageConfig)),
-        failure: answered((exception: Exception) => page.onDataSavingFailed(exception)),
-        cancelled: answered(() => page.onDataSavingFailed(null)),
+        success: answered(true, () => page.onDataSavedSuccessfully(this.pageConfig)),
+        failure: answered(false, (exception: Exception) => page.onDataSavingFailed(exception)),
+        cancelled: answered(false, () => page.onDataSavingFailed(null)),
       });
-    if (owners.length > 0) void Promise.all(owners).then(this.later(write));
+    };
+    const follow = (areThere: boolean[]) => {
+      this.isOrphaned = areThere.includes(false);
+      if (this.isOrphaned) answered(false, () => page.onDataSavingFailed(null))();
+      else write();
+    };
+    if (owners.length > 0) void Promise.all(owners).then(this.later(follow));
     else write();
   }
 

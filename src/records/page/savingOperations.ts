@@ -199,6 +199,7 @@ export class RecordSaving extends Base {
       application.handleAuthenticationFailure({ showMessage: true });
     } else if (exception && isMissed(exception) && !saving.record.phantom) void this.tellMissed(saving, exception);
     else if (exception) tellFailed(saving, exception);
+    else if (saving.isOrphaned) openAgain(saving);
     // What other pages show may have been saved, or may not.
     if (pageNavigator.isPresent(saving.item)) pageNavigator.markPreviousPagesAsDirty();
     else pageNavigator.refreshAllPages(null, pagesOfMissing(saving.record));

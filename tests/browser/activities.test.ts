@@ -39,9 +39,18 @@ test.each([
   async ({ size, mode, days }) => {
     phone = new Phone({ size });
     const page = await openSignedIn(phone, mode);
+    // As long as the server answers, the schedule doesn't look as if there were nothing to do.
+    if (mode === "online") await control(page, "rule", { match: { path: "$batch" }, do: { hold: "lookups" } });
     await choose(page, "Activity");
     await page.locator(".x-schedule").waitFor();
     await standStill(page);
+    if (mode === "online") {
+      const mask = page.locator(".x-mask").filter({ visible: true });
+      await control(page, "held", { name: "lookups" });
+      expect(await mask.count()).toBe(1);
+      await control(page, "release", { name: "lookups" });
+      await expect.poll(() => mask.count()).toBe(0);
+    }
 
     await expect.poll(() => page.evaluate(`${schedule}.getStore().isLoaded()`)).toBe(true);
 

@@ -147,7 +147,8 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     const isSchedule = this.choices.view === "schedule" && !this.isDetail();
     if (isSchedule) {
       this.showSchedule();
-      this.setMasked(false);
+      // What is on its way doesn't hold up the user any more, but its sign stays.
+      this.setMasked(view.isMasked());
     } else view.showList();
     const [title, iconCls] = isSchedule
       ? ["ActivityListTitle", "x-list-icon"]
@@ -174,7 +175,7 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
       columnsBindingConfig: { status: this.getStatus, readOnly: () => !canUpdate },
     });
     const schedule = this.getSchedule();
-    schedule.getStore().on("beforeload", () => void this.getView().setMasked({ stopEvent: false }));
+    schedule.getStore().on("beforeload", () => void this.setMasked(true));
     schedule.getStore().on("load", () => this.setMasked(false));
     schedule.on("select", "onSelect", this);
     schedule.on("itemhold", "onItemHold", this);
@@ -337,8 +338,10 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   // The user goes on planning while activities are read: the sign of it lets touches through.
   setMasked(isMasked) {
     const schedule = this.getSchedule();
-    if (schedule) this.callBase(schedule.getStore().isLoading() && { stopEvent: false });
-    else this.callBase(isMasked && { stopEvent: null });
+    if (!schedule) return this.callBase(isMasked && { stopEvent: null });
+    const view = this.getView();
+    const indicator = view.isMasked() && view.getMask().getIndicator();
+    this.callBase((isMasked || schedule.getStore().isLoading()) && { stopEvent: false, indicator });
   },
 
   refreshDirtyDataByOperationConfig(config) {

@@ -154,5 +154,11 @@ test("what the device keeps of an activity and its place among those of the serv
     Quovane.PageNavigator.getLastPageController().getFieldByColumnName(column).setValue(at(hour));`);
   const time = `${schedule}.getItemByRecord(${schedule}.getStore().getById(record.getId()))?.element.dom.getAttribute("time")`;
   await expect.poll(() => page.evaluate(time)).toBe("12:00-14:00");
+
+  // Without a connection there is only that one, and the schedule says so.
+  await phone.control("connection", "none");
+  await choose(page, "Activity");
+  await page.locator(".qv-absence").getByRole("button", { name: "Try again" }).waitFor();
+  expect(await page.evaluate(`${schedule}.getStore().getCount()`)).toBe(1);
   expect(phone.errors).toEqual([]);
 }, 120_000);

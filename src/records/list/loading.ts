@@ -166,7 +166,9 @@ export class ListLoading extends Base {
     this.fire("dataloaded", this);
     if (records.length === operation.limit && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
     this.showReadEnd();
-    if (!this.mayLackRecords) return;
+    // Only a list has a title that says so.
+    const isUnnamedPart = this.getGridTitle() !== null && !this.getList();
+    if (!this.mayLackRecords && !isUnnamedPart) return;
     const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
     this.explainAbsence(lost.create());
   }
@@ -215,9 +217,10 @@ export class ListLoading extends Base {
     this.markRecordBeside();
   }
 
-  /** Says why there are no records, and offers another try. */
+  /** Says why there are no records, and offers another try. What isn't a list may lack some without showing it. */
   explainAbsence(this: ListPage, exception: Exception): void {
-    if (this.getStore()?.getCount() === 0) this.getView()?.explainAbsence(exception, () => this.loadData());
+    const mayLack = this.getStore()?.getCount() === 0 || !this.getList();
+    if (mayLack) this.getView()?.explainAbsence(exception, () => this.loadData());
   }
 
   /** The device may be connected, and the server out of reach all the same. */

@@ -110,5 +110,12 @@ test("what others write into an opened record comes while the user looks at it, 
   await phone.control("event", "resume");
   await button(page, "OK").tap();
   await page.getByText("Contacts").filter({ visible: true }).waitFor();
+  await arrive(page);
+
+  // On a new day lists are read anew: what was for today isn't any more.
+  await change({ Name: "Aad Overnight" });
+  await page.clock.setSystemTime(Date.now() + 86_400_000);
+  await phone.control("event", "resume");
+  await page.getByText("Aad Overnight").filter({ visible: true }).waitFor();
   expect(phone.errors).toEqual([]);
 }, 120_000);

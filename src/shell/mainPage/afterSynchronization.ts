@@ -1,3 +1,4 @@
+import { areDatesEqual } from "#core/dates/calendar";
 import { SyncException, SyncExceptionTypes } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
@@ -9,7 +10,9 @@ import { type SyncRecord, syncService } from "#device/facades/syncService";
 import { pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { ListPage } from "#records/list/listPage";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
+import { whenNotTyping } from "#screen/focus";
 import { lookupCache } from "#structure/loading/lookupCache";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
 import { areConflictsShown, showNotification, withdrawConflicts } from "#sync/entry/outcomes";
@@ -17,6 +20,7 @@ import { ErrorLogManager } from "#sync/errorLog/errorLogManager";
 import { takeNews } from "#sync/errorLog/news";
 import type { SyncQueueItem } from "#sync/queue/queueItem";
 import { isSilence, promised } from "#toolkit/answer";
+import { environment } from "#toolkit/environment";
 import { core } from "../launch/core";
 
 /**
@@ -52,11 +56,26 @@ export async function catchUp(): Promise<void> {
   await readAllAnew();
 }
 
+/** The day of the start, or of the last return: lists may have been read for that. */
+let readDay = new Date(environment.now());
+
+/** What belonged to today may be yesterday's by now. */
+export function readListsOfNewDay(): void {
+  const today = new Date(environment.now());
+  if (areDatesEqual(today, readDay)) return;
+  readDay = today;
+  for (const page of findPages()) {
+    const view = page instanceof ListPage && page.getView();
+    if (view) whenNotTyping(view.element.dom, () => void (page.isClosed() || page.loadData()));
+  }
+}
+
+const findPages = () => pageNavigator.getAllHistoryItems().map((item) => pageNavigator.getControllerOf(item));
+
 /** What others have done to the records that are open, the device's copies don't have. */
 export function followServer(): void {
-  const pages = pageNavigator.getAllHistoryItems().map((item) => pageNavigator.getControllerOf(item));
   Connection.updateConnectionInfo(() => {
-    for (const page of pages) if (page instanceof BaseRecordPage) void page.followServer();
+    for (const page of findPages()) if (page instanceof BaseRecordPage) void page.followServer();
   });
 }
 

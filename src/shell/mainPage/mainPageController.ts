@@ -42,7 +42,14 @@ import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
-import { catchUp, followServer, onExportEnd, readAllAnew, tellOfRefusals } from "./afterSynchronization";
+import {
+  catchUp,
+  followServer,
+  onExportEnd,
+  readAllAnew,
+  readListsOfNewDay,
+  tellOfRefusals,
+} from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
@@ -98,6 +105,7 @@ export class MainPageController
   initializeMainPage(): void {
     this.getView()?.getMenuList().on("select", this.onListSelect, this);
     application.on("resume", catchUp, this);
+    application.on("resume", readListsOfNewDay, this);
     for (const event of ["resume", "online"]) application.on(event, followServer, this);
     if (features.getIsEnabled("UseMobilePushNotifications")) pushNotification.initialize();
     if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.initialize();

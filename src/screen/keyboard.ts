@@ -52,15 +52,27 @@ class Keyboard extends Base {
     this.follow();
   }
 
-  /** What fills the screen keeps clear of it by the style's property. */
   private setHeight(height: number): void {
     this.height = height;
-    document.documentElement.style.setProperty("--keyboard", height > 0 ? `${height}px` : null);
+    this.tellStyles();
   }
 
   /** Moves the page; negative values move it up. */
   setOffset(offset: number): void {
     document.body.style.top = `${offset}px`;
+    this.tellStyles();
+  }
+
+  private get offset(): number {
+    return Number.parseFloat(document.body.style.top) || 0;
+  }
+
+  /** What fills the screen keeps clear of the keyboard, and browsers scroll what is written clear of what it still covers. */
+  private tellStyles(): void {
+    const { style } = document.documentElement;
+    const tell = (name: string, pixels: number) => style.setProperty(name, pixels > 0 ? `${pixels}px` : null);
+    tell("--keyboard", this.height);
+    tell("--covered", this.height + this.offset);
   }
 
   /** Another input has got the focus: a keyboard that is open already doesn't tell again. */
@@ -81,10 +93,9 @@ class Keyboard extends Base {
   /** Moves the page by as little as will do, and never further than the keyboard is high. */
   private showLine(input: Element): void {
     const { top, bottom } = showCaretLine(input);
-    const moved = Number.parseFloat(document.body.style.top) || 0;
     const hidden = Math.max(bottom + margin - (document.body.clientHeight - this.height), Math.min(top, 0));
-    const offset = within(moved - hidden, -this.height, 0);
-    if (offset !== moved) this.setOffset(offset);
+    const offset = within(this.offset - hidden, -this.height, 0);
+    if (offset !== this.offset) this.setOffset(offset);
   }
 
   /** Early builds of Windows 10 open the keyboard only when they are asked to. */

@@ -620,6 +620,23 @@ test("a new detail's record comes out from under the button for actions", async 
   await giveUp();
 });
 
+test("whoever writes sees the page to its end above the keyboard, and no button for actions", async () => {
+  const actions = page.locator(".x-preview-page .x-actions-button");
+  expect(await actions.isVisible()).toBe(true);
+  await field("Job title").tap();
+  expect(await actions.isVisible()).toBe(false);
+  const left = await run(`(() => {
+    dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight: 300 }));
+    const scroller = document.activeElement.closest(".x-scroll-container");
+    scroller.scrollTo(0, 99999);
+    const left = scroller.querySelector(".x-inner").getBoundingClientRect().bottom - (innerHeight - 300);
+    dispatchEvent(new Event("native.keyboardhide"));
+    return left;
+  })()`);
+  expect(left).toBeLessThanOrEqual(0);
+  expect(await actions.isVisible()).toBe(true);
+});
+
 test("details are there from the first picture in which their page slides back", async () => {
   const seen = await run(`(async () => {
     const item = Quovane.PageNavigator.getLastPageController().getView().element.dom.querySelector(".x-edetail-item *");

@@ -385,36 +385,47 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
   expect(steps).toEqual(["", "", "-1px", "-40px", 10, "0px"]);
 });
 
-test("the page follows the line of a long text in which the user writes, up to the keyboard's height", async () => {
-  const tops = await observe(async ({ Quovane, viewport }, log) => {
+test("the line in which the user writes stays above the keyboard, however long the text is", async () => {
+  await page.evaluate(async () => {
+    const { Quovane, viewport } = globalThis as Script;
     const text = new Quovane.TextArea({ value: "A line.\n".repeat(40) });
-    const box = new Quovane.Container({ scrollable: true, left: 0, top: 0, width: 300, height: "100%", items: [text] });
-    viewport.add(box);
-    const moveTo = (line: number) => text.inputElement.setSelectionRange(line * 8, line * 8);
-    const grown = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    viewport.add(new Quovane.Container({ scrollable: true, left: 0, width: 300, height: "100%", items: [text] }));
     text.focus();
+    // By then the field has put the caret where it wants it.
     await new Promise((moved) => setTimeout(moved, 20));
-    moveTo(5);
-    box.getScrollable().scrollTo(0, 0);
-    const show = (keyboardHeight: number) => {
-      dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight }));
-      log(Number.parseFloat(document.body.style.top) || 0);
-    };
-    show(300);
-    moveTo(20);
-    show(300);
-    document.execCommand("insertText", false, "\n");
-    await grown();
-    show(300);
-    moveTo(40);
-    show(300);
-    show(250);
-    dispatchEvent(new Event("native.keyboardhide"));
-    text.blur();
   });
-  const [early, later = 0, next, last, lower] = tops as number[];
-  expect([early, next, last, lower]).toEqual([0, later - 24, -300, -250]);
-  expect(later).toBeLessThan(0);
+  /** Puts the caret into a line far below, and answers whether that is in sight once something was done, and how far the page has moved. */
+  const see = async (line: number, keyboardHeight: number, work: () => unknown) => {
+    await page.evaluate((line) => {
+      const area = document.activeElement as HTMLTextAreaElement;
+      area.closest(".x-scroll-container")?.scrollTo(0, 0);
+      area.setSelectionRange(line * 8, line * 8);
+    }, line);
+    await work();
+    return page.evaluate(async (keyboardHeight) => {
+      await new Promise((grown) => requestAnimationFrame(() => setTimeout(grown)));
+      const area = document.activeElement as HTMLTextAreaElement;
+      const { lineHeight, paddingTop } = getComputedStyle(area);
+      const lines = area.value.slice(0, area.selectionStart).split("\n").length;
+      const start = area.getBoundingClientRect().top + Number.parseFloat(paddingTop);
+      const bottom = start + lines * Number.parseFloat(lineHeight);
+      const isSeen = bottom > 0 && bottom <= innerHeight - keyboardHeight;
+      return [isSeen, Number.parseFloat(document.body.style.top) || 0];
+    }, keyboardHeight);
+  };
+  const keyboard = (height: number) =>
+    page.evaluate((keyboardHeight) => {
+      const name = keyboardHeight ? "native.keyboardshow" : "native.keyboardhide";
+      dispatchEvent(Object.assign(new Event(name), { keyboardHeight }));
+    }, height);
+  expect(await see(20, 300, () => keyboard(300))).toEqual([true, 0]);
+  expect(await see(20, 300, () => page.keyboard.type("x"))).toEqual([true, 0]);
+  expect(await see(20, 300, () => page.keyboard.type("\n"))).toEqual([true, 0]);
+  // Content that is scrolled to its end goes on with the page.
+  expect(await see(41, 300, () => page.keyboard.type("\n"))).toEqual([true, -290]);
+  expect(await see(41, 350, () => keyboard(350))).toEqual([true, -340]);
+  await keyboard(0);
+  expect(await page.evaluate(() => document.body.style.top)).toBe("0px");
 });
 
 test("the viewport tells when the device is turned, and closes the keyboard before", async () => {

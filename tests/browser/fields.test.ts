@@ -403,11 +403,16 @@ describe("a number field", () => {
     ["de-DE", "2.500.000", 2_500_000, "2500000"],
   ])("on a phone in %s takes %j, typed or pasted, as %j", async (language, text, value, shown) => {
     await run(`void Object.defineProperty(navigator, "language", { configurable: true, value: "${language}" })`);
-    for (const write of ["type", "insertText"] as const) {
+    // Soft keyboards write without keys.
+    const softly = async (text: string) => {
+      for (const letter of text) await page.keyboard.insertText(letter);
+    };
+    const ways = [softly, (text: string) => page.keyboard.type(text), (text: string) => page.keyboard.insertText(text)];
+    for (const write of ways) {
       const input = await show("Quovane.controls.FloatField");
       await input.evaluate((element, language) => element.setAttribute("lang", language), language);
       await input.focus();
-      await page.keyboard[write](text);
+      await write(text);
       await leave();
       await input.selectText();
       expect([await run("changes"), await run("String(getSelection())")]).toEqual([[[value, 0]], shown]);

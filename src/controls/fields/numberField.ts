@@ -4,13 +4,14 @@ import type { Component } from "#screen/component";
 import { TextField } from "#screen/fields/textField";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
-import { addSign, plainNumber } from "./writtenNumber";
+import { addSign, plainNumber, type SignedNumber } from "./writtenNumber";
 
 type Limit = number | string | null;
 
 const shiftKey = 16;
 /** Tab, Escape, End, Home, to the left and to the right, Delete: they type nothing. */
 const guidingKeys = [9, 27, 35, 36, 37, 39, 46];
+const nothing: SignedNumber = { text: "", signs: "" };
 const digitKeys = Array.from({ length: 10 }, (_, digit) => 48 + digit);
 
 /**
@@ -31,10 +32,11 @@ export class NumberField extends options(TextField, {
   private isNextKeyRefused = false;
   /** The input holds a text that is no number. */
   private isSenseless = false;
-  /** The points and commas that were typed: the input takes a single one, and doesn't tell which. */
-  private signs = "";
-  /** The number before a sign that was typed last. */
-  private unfinished: string | null = null;
+  /** The number as it was when a point or comma was typed last: the input takes a single one, and doesn't tell which. */
+  private written = nothing;
+  /** Nothing was typed since. */
+  private isUnfinished = false;
+  private isPuttingRight = false;
 
   override updateComponent(component: Component | null, old?: Component | null): void {
     super.updateComponent(component, old);
@@ -85,7 +87,13 @@ export class NumberField extends options(TextField, {
   /** What the user has typed, and what is meant by it. */
   private readText(): string {
     const text = this.input?.getText() ?? "";
-    return this.signs.length === 1 ? plainNumber(text.replace(".", this.signs), this.isWhole) : text;
+    const signs = this.signsOf(text);
+    return signs.length === 1 ? plainNumber(text.replace(".", signs), this.isWhole) : text;
+  }
+
+  /** The signs that were typed in a number, unless it is another one by now. */
+  private signsOf(text: string): string {
+    return text.startsWith(this.written.text) ? this.written.signs : "";
   }
 
   /** Whether it takes no fractions. */
@@ -94,7 +102,7 @@ export class NumberField extends options(TextField, {
   }
 
   protected override showText(text: string): void {
-    this.signs = "";
+    this.written = nothing;
     super.showText(text);
   }
 
@@ -109,11 +117,11 @@ export class NumberField extends options(TextField, {
   }
 
   protected override takeOver(isLeaving = false): void {
-    if (this.unfinished !== null && this.holdsNoNumber()) this.showText(this.unfinished);
+    if (this.isUnfinished && this.holdsNoNumber()) this.showText(this.written.text.slice(0, -1));
     if (!this.holdsNoNumber()) {
       const typed = this.readText();
       // Given anew, a fraction is written as the phone does.
-      if (isLeaving && typed.includes(".")) this.input?.setText("");
+      if (isLeaving && (this.isUnfinished || typed.includes("."))) this.input?.setText("");
       if (typed || isLeaving) this.setValue(typed);
     } else if (this.isSenseless) this.checkInput();
     else {
@@ -166,33 +174,38 @@ export class NumberField extends options(TextField, {
 
   /** Browsers drop a second point or comma, or take the text for no number: it is put right before it goes in. */
   override onBeforeInput(event: InputEvent): void {
+    // What is put right may be told as well.
+    if (this.isPuttingRight) return;
+    this.isUnfinished = false;
     const sign = event.data ?? "";
     if ((sign !== "." && sign !== ",") || !event.cancelable) return super.onBeforeInput(event);
     event.preventDefault();
-    const { signs, unfinished } = this;
+    this.isPuttingRight = true;
+    this.putSign(sign);
+    this.isPuttingRight = false;
+  }
+
+  private putSign(sign: string): void {
     // Browsers don't tell where the caret of a number is, but what is typed there shows it.
     const held = this.input?.getText() ?? "";
     let mark = 12;
     while (held.includes(String(mark))) mark++;
-    document.execCommand("insertText", false, String(mark));
+    insert(String(mark));
     const [before = "", after = ""] = this.input?.getText().split(String(mark)) ?? [];
-    const number = after.includes(".") ? null : addSign({ text: before, signs }, sign);
-    if (!number) {
-      for (const _digit of String(mark)) document.execCommand("delete");
-      Object.assign(this, { signs, unfinished });
-      return;
+    const number = after.includes(".") ? null : addSign({ text: before, signs: this.signsOf(before) }, sign);
+    if (!number) for (const _digit of String(mark)) document.execCommand("delete");
+    else {
+      const whole = number.text.replace(/\.$/, "");
+      this.typeAnew(whole);
+      if (number.text !== whole) this.insertPoint(sign);
+      if (after) insert(after);
+      this.written = number;
     }
-    const whole = number.text.replace(/\.$/, "");
-    this.typeAnew(whole);
-    if (number.text !== whole) this.insertPoint(sign);
-    if (after) document.execCommand("insertText", false, after);
-    this.signs = number.signs;
-    this.unfinished = number.text === whole ? null : whole;
+    this.isUnfinished = !after && (number?.text ?? before).endsWith(".");
   }
 
   /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
   private insertPoint(sign: string): void {
-    const insert = (text: string) => document.execCommand("insertText", false, text);
     if (sign === ",") {
       insert(",0");
       const isRead = this.input?.getText().includes(".");
@@ -201,14 +214,6 @@ export class NumberField extends options(TextField, {
       if ((this.inputElement as HTMLInputElement).validity.badInput) document.execCommand("delete");
     }
     insert(".");
-  }
-
-  override onInput(event: InputEvent): void {
-    super.onInput(event);
-    this.unfinished = null;
-    const text = this.input?.getText() ?? "";
-    const isNew = this.signs.length < 2 || text.length < 2 || event.inputType?.startsWith("delete");
-    if (isNew && !text.includes(".")) this.signs = "";
   }
 
   /** Makes room for a number. What can't be read stays to be put right: emptied and left, the field would count as 0. */
@@ -256,6 +261,8 @@ export class FloatField extends options(NumberField, { stepValue: "any" as Limit
     return super.acceptsKey(keyCode) || keyCode === KeyCodes.Comma || keyCode === KeyCodes.Period;
   }
 }
+
+const insert = (text: string) => document.execCommand("insertText", false, text);
 
 function isNumber(value: unknown): boolean {
   return value !== null && value !== "" && typeof value !== "boolean" && Number.isFinite(Number(value));

@@ -289,8 +289,10 @@ export class TextField extends options(Field, {
     if (event.inputType === "insertFromPaste") this.onPaste(event);
   }
 
+  /** Words that are dictated or suggested come without a key. */
   onInput(event: InputEvent): void {
     this.updateEmptyCls();
+    this.showClearIcon(true);
     // What was missing is being typed.
     const wasMissing = !this.getIsValid() && textOf(this.readOption("value")) === "";
     if (wasMissing && !this.isEmpty()) this.setIsValid(true);
@@ -298,7 +300,6 @@ export class TextField extends options(Field, {
   }
 
   private onPaste(event: InputEvent): void {
-    this.showClearIcon(true);
     this.fire("paste", this, event);
   }
 

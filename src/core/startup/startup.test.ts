@@ -116,6 +116,11 @@ test("what scripts of the configuration throw by themselves keeps nobody from th
   const ofMaps = () =>
     fail("maps", Object.assign(new Error(), { stack: "Error\n at https://maps.example/api.js:1:2" }));
   expect(failEach()).toEqual([...own, "no connection"]);
+  currentUserInfo.isDevMode = true;
+  fail("at the start", Object.assign(new Error(), { stack: `Error\n  at http://a/files${script}:1:2` }));
+  accept();
+  expect(steps.at(-1)).toBe("at the start");
+  currentUserInfo.isDevMode = false;
   ofMaps();
   windowEvents.dispatchEvent(new Event("pointerdown"));
   expect(failEach()).toEqual([script, ...own, "no answer"]);

@@ -85,8 +85,8 @@ class Core extends Base {
     const exception = this.getUncaughtException(message, uri, line, errorObject);
     this.logWindowError(exception);
     const isOthers = isOfOthers(uri, errorObject);
-    // It would come with each start, and nobody has asked for anything yet.
-    if (isOthers && !isPageTouched()) return true;
+    // It would come with each start, and nobody has asked for anything yet. Developers want to know.
+    if (isOthers && !isPageTouched() && !this.isDevMode()) return true;
     const cause = exception.getMessage();
     // A start anew changes nothing about a slip in somebody's script, or a failure for which nobody was prepared.
     const isLasting = isOthers || errorObject instanceof Exception || hasOutlivedRestart(cause);

@@ -235,6 +235,43 @@ test("what a page asks for while it is being opened comes after that; one that f
   failed.mockRestore();
 });
 
+test("a page that fails as it opens is told of, and isn't shown; one that was there before stays", async () => {
+  const heard: unknown[] = [];
+  const hear = ({ pageSchemaName }: PageHistoryItem, error: Error) => heard.push([pageSchemaName, error.message]);
+  navigator.on("pagefailed", hear);
+  const report = vi.spyOn(environment, "reportUncaught").mockImplementation(() => {});
+  const openBroken = (operations: object) => {
+    define("Quovane.controller.TestDetails", {
+      extend: "Quovane.controller.BasePage",
+      statics: { pageName: "Details" },
+      ...operations,
+    });
+    takeSteps();
+    open("Details");
+    return takeSteps();
+  };
+  const fail = () => {
+    throw new Error("broken");
+  };
+  const failed = ["Details", "broken"];
+  for (const operation of ["init", "pageLoadComplete", "launch"]) {
+    list();
+    expect(openBroken({ [operation]: fail })).not.toContain("show Details");
+    expect([heard.splice(0), navigator.isPresent(pageHistory.getAllItems().at(-1))]).toEqual([[failed], true]);
+    back();
+    expect(opened()).toEqual(["List"]);
+  }
+  expect(openBroken({ launch: async () => fail() })).toContain("show Details");
+  await expect.poll(() => heard.splice(0)).toEqual([failed]);
+
+  openBroken({ pageLoadComplete: (isLaunch: boolean) => isLaunch || fail() });
+  edit();
+  back();
+  expect([heard, report.mock.calls.length, opened().at(-1)]).toEqual([[], 1, "Details"]);
+  navigator.un("pagefailed", hear);
+  report.mockRestore();
+});
+
 test("while work has no keys, each page has a queue, which ends with the page or when the same page takes its place", () => {
   const isLive = () => navigator.getAllHistoryItems().map(({ rawConfig }) => queues.contains(rawConfig.asyncQueueId));
   const queueOf = () => navigator.getAllHistoryItems().at(-1)?.rawConfig.asyncQueueId;

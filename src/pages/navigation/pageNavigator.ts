@@ -6,9 +6,10 @@ import { ViewModes } from "#core/vocabulary/pages";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { Component } from "#screen/component";
 import { features } from "#structure/features";
-import { run } from "#toolkit/answer";
+import { isSilence, run } from "#toolkit/answer";
 import { singleton } from "#toolkit/classes/publish";
 import { createByName, createByType, find, isOrDerives } from "#toolkit/classes/registry";
+import { environment } from "#toolkit/environment";
 import { Evented, type Listeners } from "#toolkit/events";
 import type { PageSettings } from "../pageSettings";
 import {
@@ -25,20 +26,25 @@ import {
 } from "./moves";
 import { type LivePage, type PageCacheItem, pageCache } from "./pageCache";
 import { PagePositions, pageHistory } from "./pageHistory";
-import type { PageHistoryItem } from "./pageHistoryItem";
+import { PageHistoryItem } from "./pageHistoryItem";
+
+/** Without these a page can't be shown. */
+const openings: readonly Step[0][] = ["initializeCacheItem", "restoreCacheItem", "openPage", "show"];
 
 /** While work has no cancellation keys, each open page has a queue for it. */
 const hasQueues = () => !cancellableOperationManager.isEnabled();
 
 /**
  * Moves the user between pages. Raises "navigate" (page, direction, callback, scope, options) for the main page's view, which
- * shows the page and then calls back.
+ * shows the page and then calls back, and "pagefailed" (opening, error) for its controller, which leaves the page.
  */
 class PageNavigator extends Evented implements LivePages, PageOperations {
   /** What is left of the way to a page until that page is on the screen. */
   private rest: readonly Step[] = [];
   private isMoving = false;
   private readonly wishes: (() => void)[] = [];
+  /** Openings that can't be shown. */
+  private readonly failed = new WeakSet<PageHistoryItem>();
 
   forward(config: PageSettings): void {
     this.move(() => {
@@ -99,10 +105,25 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
   private take(steps: readonly Step[]): void {
     this.rest = [];
     for (const [index, [operation, ...args]] of steps.entries()) {
+      const [page] = args;
+      if (this.failed.has(page as PageHistoryItem)) continue;
       if (operation === "show") this.rest = steps.slice(index + 1);
-      (this[operation] as (...args: unknown[]) => unknown)(...args);
+      try {
+        (this[operation] as (...args: unknown[]) => unknown)(...args);
+      } catch (error) {
+        // One that was there before can still be used.
+        const isNeeded = openings.includes(operation) && args[1] !== false;
+        if (isNeeded && page instanceof PageHistoryItem) this.giveUp(page, error);
+        else environment.reportUncaught(error);
+      }
       if (operation === "show") return;
     }
+  }
+
+  /** A page that fails as it opens is left as soon as the others have done their part. */
+  private giveUp(page: PageHistoryItem, error: unknown): void {
+    this.failed.add(page);
+    this.wishes.unshift(() => this.fire("pagefailed", page, error));
   }
 
   /** A page that is still sliding when the user goes on has arrived. */
@@ -167,13 +188,19 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     const cacheItem = pageCache.getItem(pageSchemaName);
     if (!cacheItem) throw new TypeError(`There is no page "${pageSchemaName}"`);
     const { controllerName = "", viewXType, viewXClass = "" } = cacheItem;
-    const controller = addController(controllerName) as LivePage;
-    controller.pageId = item.id;
-    item.isDirty = false;
-    if (listeners) controller.addListeners(listeners);
-    const view = viewXType ? createByType<Component>(viewXType) : createByName<Component>(viewXClass);
-    Object.assign(cacheItem, { controller, view });
-    return view;
+    try {
+      const controller = addController(controllerName) as LivePage;
+      controller.pageId = item.id;
+      item.isDirty = false;
+      if (listeners) controller.addListeners(listeners);
+      const view = viewXType ? createByType<Component>(viewXType) : createByName<Component>(viewXClass);
+      Object.assign(cacheItem, { controller, view });
+      return view;
+    } catch (error) {
+      // The next try needs a controller that has seen nothing of this one.
+      pageCache.clearItem(pageSchemaName);
+      throw error;
+    }
   }
 
   /** Has a page that lives serve another opening, for which it reads all its data. */
@@ -188,8 +215,22 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
     const controller = this.getCacheItem(item)?.controller;
     const isLaunch = shouldLaunch !== false;
     controller?.pageLoadComplete(isLaunch);
-    if (isLaunch) controller?.launch();
+    if (isLaunch) void this.leaveIfFailed(item, controller?.launch());
     if (item.parent) this.getControllerOf(item.parent)?.markRecordBeside?.();
+  }
+
+  /** Leaves a page that fails before it has shown anything. The user may be elsewhere by then, and come back to another try. */
+  async leaveIfFailed(item: PageHistoryItem | undefined, work: unknown): Promise<void> {
+    try {
+      await work;
+    } catch (error) {
+      if (isSilence(error)) return;
+      if (item && this.isPresent(item)) this.move(() => this.giveUp(item, error));
+      else {
+        if (item) item.isDirty = true;
+        environment.reportUncaught(error);
+      }
+    }
   }
 
   cancelAsyncOperationQueue({ rawConfig }: PageHistoryItem): void {
@@ -277,6 +318,10 @@ class PageNavigator extends Evented implements LivePages, PageOperations {
 
   isPresent(item: PageHistoryItem | undefined): boolean {
     return item !== undefined && this.getPresentItem() === item;
+  }
+
+  isStaying(item: PageHistoryItem): boolean {
+    return this.getStayingItems().includes(item);
   }
 
   getIsPageLoaded(pageSchemaName: string): boolean {

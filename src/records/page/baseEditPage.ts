@@ -122,12 +122,12 @@ export class BaseEditPage extends options(BaseRecordPage, {
   loadRecordWithDefaultValues(): void {
     const item = this.getPageHistoryItem();
     if (item?.newRecord) {
-      this.onLoadRecord(item.newRecord);
+      this.showFirst(item.newRecord);
       return;
     }
     const turn = new Turns(this).begin();
     this.modelClass.createWithDefaultValues(
-      turn.only((record: BaseModel) => this.onLoadRecord(record)),
+      turn.only((record: BaseModel) => this.showFirst(record)),
       turn.only((exception: Exception) => this.defaultExceptionHandler(exception)),
       this,
       { isCancelable: true, cancellationId: this.getCancellationId() },

@@ -190,7 +190,7 @@ export class BaseRecordPage
       // The page may have served another opening meanwhile.
       if (isShown) this.loadBeneath(known);
       else
-        this.onLoadRecord(known, () => {
+        this.showFirst(known, () => {
           this.executeMissedRules(known);
           this.loadBeneath(known);
         });
@@ -207,7 +207,7 @@ export class BaseRecordPage
   /** Shows a record that was just made, without reading it. */
   loadRecordByOperationConfig({ record }: OperationConfig): void {
     record.commitWithAssociations();
-    this.onLoadRecord(record);
+    this.showFirst(record);
   }
 
   /** Whether the page was opened for a record that is there already. */
@@ -286,7 +286,7 @@ export class BaseRecordPage
       return;
     }
     if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
-    else this.onLoadRecord(record);
+    else this.showFirst(record);
     this.isLossTold = false;
   }
 
@@ -312,6 +312,12 @@ export class BaseRecordPage
   /** Others have deleted the record. */
   onRecordGone(exception: Exception): void {
     this.defaultExceptionHandler(exception);
+  }
+
+  /** A page that can't show its record would lie behind its mask for ever. */
+  protected showFirst(record: BaseModel, callback?: (() => void) | null): void {
+    const shown = (async () => this.onLoadRecord(record, callback))();
+    if (!this.isRecordShown) void pageNavigator.leaveIfFailed(this.getPageHistoryItem(), shown);
   }
 
   async onLoadRecord(record: BaseModel, callback?: (() => void) | null): Promise<void> {

@@ -3,10 +3,16 @@ import { messageBox } from "#controls/messages/messageBox";
 import { reloadPage } from "#core/addresses/leaving";
 import { openGridPage } from "#core/application/pageOpening";
 import { isInputTyped } from "#core/application/typedInput";
-import { InvalidParameterException, NoInternetConnectionException } from "#core/failures/exceptions";
+import {
+  createExceptionByError,
+  Exception,
+  InvalidParameterException,
+  NoInternetConnectionException,
+} from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import type { MainPageService, PageConfig } from "#core/services/screenApplication";
 import { type AuthenticationFailure, application } from "#core/startup/application";
+import { startup } from "#core/startup/startup";
 import { text } from "#core/texts/texts";
 import { PagePosition, PageTypes, type ViewMode } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
@@ -86,6 +92,8 @@ export class MainPageController
     application.on("authenticationfailed", this.onAuthenticationFailed, this);
     // What waits for the end of the sign-in is opened after that.
     application.on("signinleft", this.onSignInLeft, this, { order: "before" });
+    // The menu marks the entry that was chosen only when its page has been opened.
+    pageNavigator.on("pagefailed", (page, error) => queueMicrotask(() => this.leaveFailedPage(page, error)));
     syncServiceProgress.on("recordschanged", readAllAnew, this);
     // Whoever asked for a run hears of its end first.
     for (const event of ["finish", "failure"]) syncServiceProgress.on(event, tellOfRefusals, this, { order: "after" });
@@ -301,6 +309,17 @@ export class MainPageController
     this.resume();
     if (!this.awaited && !this.getView()?.hasChildElements()) this.showMenuAlone();
     messageBox.showException(exception);
+  }
+
+  /** The page has come, and fails as it opens: the user is where they were before, or at the menu. */
+  private leaveFailedPage(page: PageHistoryItem, error: unknown): void {
+    const isOpen = () => pageNavigator.isStaying(page);
+    while (isOpen() && (router.Manager?.history.getLength() ?? 0) > 1) router.back();
+    if (isOpen()) this.returnToStart();
+    page.rawConfig.onPageGivenUp?.();
+    const exception = error instanceof Exception ? error : createExceptionByError(error as Error);
+    startup.logWindowError(exception);
+    startup.showUncaughtException(exception, true);
   }
 
   /** A section that was chosen right before the page, and a popup that it covered, come now. */

@@ -1,4 +1,4 @@
-import type { Frame } from "playwright-core";
+import type { Frame, Page } from "playwright-core";
 import { afterEach, expect, inject, test } from "vitest";
 import { Phone } from "./phone";
 import { openSignedIn, patience } from "./signedIn";
@@ -6,6 +6,13 @@ import { arrive, button, choose, control, openSection, signIn } from "./user";
 
 let phone: Phone;
 afterEach(() => phone.close());
+
+/** Both the synchronization and the way to it start the page anew. */
+async function restart(page: Page): Promise<void> {
+  const restarted = page.waitForEvent("load", patience);
+  await button(page, "Synchronization").tap();
+  await restarted;
+}
 
 const broken = "throw new Error('nothing to stand on');";
 
@@ -16,9 +23,7 @@ test("scripts that throw take nothing with them but their own pages, and a broke
     phone.control("database", "SELECT ApplicationRevision AS used FROM SysMobileApplicationSettings");
   const synchronize = async () => {
     await choose(page, "Settings");
-    const restarted = page.waitForEvent("load", patience);
-    await button(page, "Synchronization").tap();
-    await restarted;
+    await restart(page);
   };
   const modules = { MobileOdometer: broken, MobileActivityGridPage: broken, MobileSyncExtensions: "}" };
   const late = `(async () => { await null; ${broken} })(); Promise.reject("no answer");`;
@@ -96,3 +101,43 @@ test.each([
   },
   180_000,
 );
+
+test("scripts that keep the user from synchronizing are left out once, so that better ones can come", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "offline");
+  const schemas = [{ SyncOptions: { ModelDataImportLimit: 40 }, CustomSchemas: ["MobileLock"] }];
+  const deliver = (text: string) => control(page, "structure", { modules: { MobileLock: text }, manifest: schemas });
+  // Another script of theirs adds this to the settings.
+  const addition = page.locator(".qv-settings-custom-action-label");
+  const isPlain = async () => {
+    await button(page, "Synchronization").waitFor();
+    return (await addition.count()) === 0;
+  };
+
+  // Settings have no model.
+  const launch = "launch() { this.modelClass.getName(); return this.callBase(); }";
+  await deliver(`Quovane.override("Quovane.controller.BasePage", { ${launch} });`);
+  await choose(page, "Settings");
+  await restart(page);
+  await openSection(page, "Contact", "Contacts");
+  await choose(page, "Settings");
+  await page.locator(".x-msgbox").waitFor();
+  await button(page, "OK").tap();
+  await choose(page, "Settings");
+  await restart(page);
+  expect(await isPlain()).toBe(true);
+
+  await deliver(`Quovane.override("Quovane.Mask", { hide() { ${broken} } });`);
+  await page.clock.install();
+  await restart(page);
+  await page.getByText("Loading...").waitFor();
+  await page.clock.fastForward(30_000);
+  await restart(page);
+  expect(await isPlain()).toBe(true);
+
+  await deliver("");
+  await restart(page);
+  await choose(page, "Settings");
+  await addition.waitFor();
+  expect(phone.errors).toEqual([]);
+}, 180_000);

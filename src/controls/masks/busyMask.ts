@@ -1,5 +1,7 @@
+import { logger } from "#core/log/logger";
 import { system } from "#core/platform/system";
 import { text } from "#core/texts/texts";
+import { run } from "#toolkit/answer";
 import { options } from "#toolkit/classes/options";
 import { singleton } from "#toolkit/classes/publish";
 import { Evented } from "#toolkit/events";
@@ -20,6 +22,12 @@ interface CancelButton {
   failure?: (error: unknown) => void;
 }
 
+/** A button for who has waited long enough. It takes the place of the cancel button. */
+interface Offer {
+  readonly caption: string;
+  readonly work: () => void;
+}
+
 /**
  * The one busy mask of the application. Every `show` needs its `hide`; input is blocked from the first on, and the spinner
  * is seen when the work takes longer than the delay. Raises "cancel".
@@ -29,6 +37,7 @@ class BusyMask extends options(Evented, {}) {
   IsCancelButtonVisible: boolean | undefined = undefined;
   /** Draws the mask and holds the count; start-up chooses it. */
   Manager: MaskManager = webKitMaskManager;
+  private offered: Offer | null = null;
 
   show(config?: MaskConfig | null): void {
     const manager = this.Manager;
@@ -44,6 +53,7 @@ class BusyMask extends options(Evented, {}) {
     this.IsCancelButtonVisible = Boolean(request.showCancelButton);
     request.onCancel = () => this.onCancel();
     manager.show(request);
+    this.showOffer();
   }
 
   showImmediately(config?: MaskConfig | null): void {
@@ -59,7 +69,39 @@ class BusyMask extends options(Evented, {}) {
       manager.hide(config ?? {});
       this.clearListeners();
     }
-    if (manager.maskCount === 0) this.IsCancelButtonVisible = false;
+    if (manager.maskCount === 0) {
+      this.IsCancelButtonVisible = false;
+      this.offered = null;
+    }
+  }
+
+  uncover(): void {
+    try {
+      this.hide({ force: true });
+    } catch (error) {
+      logger.error(error);
+    }
+    if (!this.Manager.maskCount) return;
+    this.Manager.maskCount = 0;
+    this.Manager.hide({});
+    this.offered = null;
+  }
+
+  /** The button outlives whatever else is shown and hidden meanwhile. */
+  offer(caption: string, work: () => void): () => void {
+    const offer: Offer = { caption, work };
+    this.offered = offer;
+    this.showOffer();
+    return () => {
+      if (this.offered !== offer) return;
+      this.offered = null;
+      this.Manager.setCancelButton({ isVisible: false });
+    };
+  }
+
+  private showOffer(): void {
+    const { offered, Manager: manager } = this;
+    if (offered) manager.setCancelButton({ caption: offered.caption, isVisible: true });
   }
 
   setMessage(config: string | { message: string }): void {
@@ -78,7 +120,8 @@ class BusyMask extends options(Evented, {}) {
   }
 
   onCancel(): void {
-    this.fire("cancel");
+    if (this.offered) run(this.offered.work, null, []);
+    else this.fire("cancel");
   }
 }
 

@@ -1,3 +1,4 @@
+import { text } from "#core/texts/texts";
 import { plugin } from "#device/plugins/bridge";
 import { LoadMask } from "#screen/masks/loadMask";
 import { viewport } from "#screen/viewport";
@@ -51,16 +52,18 @@ class HybridMaskManager extends Base implements MaskManager {
   }
 }
 
-/** A mask within the page, over all that it shows; it has no cancel button. */
+/** A mask within the page, over all that it shows. It has a cancel button only once that is set. */
 class WebKitMaskManager extends Base implements MaskManager {
   maskCount = 0;
   maskComponent: LoadMask | null = null;
   /** The shows whose delay isn't over. */
   private delays: unknown[] = [];
+  private onCancel: (() => void) | undefined;
 
   getMaskComponent(): LoadMask {
     if (!this.maskComponent || this.maskComponent.isDestroyed) {
       this.maskComponent = LoadMask.create({ transparent: true, indicator: false, message: "" });
+      this.maskComponent.on("cancel", () => this.onCancel?.());
     }
     return this.maskComponent;
   }
@@ -79,7 +82,8 @@ class WebKitMaskManager extends Base implements MaskManager {
     });
   }
 
-  show({ message, delay }: MaskRequest): void {
+  show({ message, delay, onCancel }: MaskRequest): void {
+    this.onCancel = onCancel;
     this.showComponent(true);
     viewport.setMasked(this.getMaskComponent());
     if (delay) this.delays.push(environment.setTimeout(() => this.delayedShow(message), delay));
@@ -94,6 +98,7 @@ class WebKitMaskManager extends Base implements MaskManager {
     if (this.maskCount > 0) return;
     // The next mask would else be seen too early, with the message of this one.
     for (const delay of this.delays.splice(0)) environment.clearTimeout(delay);
+    this.maskComponent?.setConfig({ cancelButton: null });
     viewport.setMasked(false);
   }
 
@@ -101,7 +106,10 @@ class WebKitMaskManager extends Base implements MaskManager {
     this.getMaskComponent().setConfig({ message });
   }
 
-  setCancelButton({ success }: { success?: Callback }): void {
+  setCancelButton({ caption, isVisible, success }: Parameters<MaskManager["setCancelButton"]>[0]): void {
+    const mask = this.getMaskComponent();
+    if (isVisible && !mask.indicator) this.showComponent(false, text("Sys.DefaultMask.LoadingText"));
+    mask.setConfig({ cancelButton: isVisible ? (caption ?? "") : null });
     run(success, null, []);
   }
 }

@@ -4,6 +4,7 @@ import { isDatabaseDamaged, isDeviceFull } from "#core/failures/damage";
 import { createExceptionByError, Exception } from "#core/failures/exception";
 import { exceptionFormatter } from "#core/failures/formatter";
 import { stackTrace } from "#core/failures/stackTrace";
+import type { WayOut } from "#core/services/messageBox";
 import { text } from "#core/texts/texts";
 import { AnalyticsManagerEventNames, SpecialSymbolTypes } from "#core/vocabulary/enums";
 import { damagedDatabase } from "#database/damagedDatabase";
@@ -68,6 +69,7 @@ class MessageBox extends Base {
     okConfig?: object | null,
     hideCallback?: Callback,
     htmlEncode?: boolean,
+    wayOut?: WayOut | null,
   ): Box {
     const shown = exception instanceof Exception ? exception : createExceptionByError(exception);
     if (!shown.stackTrace) shown.stackTrace = stackTrace.getStackTrace();
@@ -76,6 +78,7 @@ class MessageBox extends Base {
     this.logDebugEvent(shown, isReportable);
     if (isDatabaseDamaged(shown)) return this.offerNewDatabase(callback, okConfig, hideCallback);
     const buttons: Made<Button>[] = [this.getOkButtonConfig(okConfig)];
+    if (wayOut) buttons.push(makeButton("wayout", wayOut.text, "secondary"));
     if (isReportable) {
       const handler = (button?: Button) => this.sendReport(shown, button);
       buttons.push({ ...this.getSendReportButtonConfig(), handler });
@@ -85,7 +88,10 @@ class MessageBox extends Base {
         title: text(isReportable ? "Sys.ExceptionErrors.label" : "Sys.MessageBox.Message"),
         message: isFull ? text("Sys.Exception.FileSystem.QuotaExceeded") : shown.getMessage(),
         buttons,
-        fn: () => callback?.call(this),
+        fn: (itemId: string) => {
+          if (itemId === "wayout") wayOut?.work();
+          else callback?.call(this);
+        },
         scope: this,
         ...(htmlEncode === undefined ? {} : { htmlEncode }),
       },

@@ -7,6 +7,10 @@ export interface BusyMaskService {
   showImmediately(config?: { message?: string }): void;
   /** Takes back one `show`, or all of them with `force`. */
   hide(config?: { force?: boolean }): void;
+  /** Takes all of them back, whatever scripts have made of `hide`. */
+  uncover(): void;
+  /** Puts a button on the mask while that is up, or until what this answers is called. */
+  offer(caption: string, work: () => void): () => void;
   setMessage(message: string): void;
   isMasked(): boolean;
 }
@@ -21,6 +25,8 @@ export const busyMaskService = service("Quovane.Mask", {
   show: () => {},
   showImmediately: () => {},
   hide: () => {},
+  uncover: () => {},
+  offer: () => () => {},
   setMessage: () => {},
   isMasked: () => false,
 });

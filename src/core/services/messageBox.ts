@@ -8,15 +8,23 @@ import { service } from "#toolkit/classes/service";
 export interface MessageBoxService {
   /** With `htmlEncode` false the message is markup: only for texts of our own. */
   showMessage(message: string, callback?: null, hideCallback?: null, htmlEncode?: boolean): void;
-  /** `ok` adds options to the button that closes the box, such as its handler. */
+  /** `ok` adds options to the button that closes the box, such as its handler; `wayOut` is one button more. */
   showException(
     exception: Exception,
     callback?: (() => void) | null,
     ok?: object | null,
     hideCallback?: (() => void) | null,
+    htmlEncode?: boolean,
+    wayOut?: WayOut | null,
   ): void;
   /** Asks a question that is answered by yes or no. */
   showConfirmation(question: Question): void;
+}
+
+/** Closes the box and does something about what it tells. */
+export interface WayOut {
+  text: string;
+  work: () => void;
 }
 
 export interface Question {

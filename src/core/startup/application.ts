@@ -30,8 +30,12 @@ class Application extends Evented {
   close(callback: () => void): void {
     busyMaskService().show();
     const leave = () => {
-      busyMaskService().hide();
-      callback();
+      // Whatever scripts have made of the mask, the page goes.
+      try {
+        busyMaskService().hide();
+      } finally {
+        callback();
+      }
     };
     // A database that can't be closed goes with the page.
     sqlExecutorService().destroy(() => databaseEngineService().closeDatabase({ success: leave, failure: leave }));

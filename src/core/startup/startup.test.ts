@@ -29,7 +29,8 @@ beforeEach(() => {
     save: ({ data }: { data: Record<string, unknown> }) => steps.push(["save", data.Login, data.CultureName]),
   });
   manager("Quovane.ApplicationUtils", { isAppSynchronized: () => currentUserInfo.lastSyncDate !== null });
-  manager("Quovane.Mask", { show: () => steps.push("mask"), hide: () => steps.push("unmask") });
+  const unmask = () => steps.push("unmask");
+  manager("Quovane.Mask", { show: () => steps.push("mask"), hide: unmask, uncover: unmask });
   manager("Quovane.Sql.DBExecutor", {
     destroy(callback: () => void) {
       steps.push("stop");

@@ -20,6 +20,7 @@ import { singleton } from "#toolkit/classes/publish";
 import { createByName, root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { applyDeviceStyles } from "./deviceStyles";
+import { findWayOut } from "./plainStart";
 import { coreRoutes } from "./routes";
 import "./sharedMembers";
 import {
@@ -112,7 +113,7 @@ class Core extends Base {
    * one that lasts.
    */
   showUncaughtException(exception: Exception, isLasting = false): void {
-    busyMaskService().hide({ force: true });
+    busyMaskService().uncover();
     environment.callHost(null, null, "QVApplication", "hideSplashScreen", []);
     if (root.IsShowingError) return;
     root.IsShowingError = true;
@@ -124,8 +125,8 @@ class Core extends Base {
       noteRestart(exception.getMessage());
       reloadPage();
     };
-    if (isLasting) messageBoxService().showException(exception, null, null, close);
-    else messageBoxService().showException(exception, null, { handler });
+    const [ok, hideCallback] = isLasting ? [null, close] : [{ handler }, null];
+    messageBoxService().showException(exception, null, ok, hideCallback, undefined, findWayOut(close));
   }
 
   initRoutes(): void {

@@ -2,13 +2,14 @@ import { text } from "#core/texts/texts";
 import { constants } from "#core/vocabulary/constants";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
+import { Button } from "../button";
 import { node, nodeFromMarkup } from "../nodes";
 import { Mask } from "./mask";
 import { spinnerMarkup, whiteSpinnerMarkup } from "./spinner";
 
 const typing = ["keydown", "beforeinput"] as const;
 
-/** A cover with a spinner and a message; whoever typed beneath it has to wait too. */
+/** A cover with a spinner and a message; whoever typed beneath it has to wait too. Raises "cancel" when its button is tapped. */
 @published("Quovane.controls.LoadMask", { also: ["Quovane.LoadMask"], type: "qvloadmask" })
 export class LoadMask extends options(Mask, {
   message: null as string | null,
@@ -16,12 +17,15 @@ export class LoadMask extends options(Mask, {
   indicator: true,
   /** "white" covers everything; without a style it is a veil. */
   maskStyle: null as string | null,
+  /** The caption of the button below the message, if there is one. */
+  cancelButton: null as string | null,
 }) {
   static readonly SpinnerHtml = spinnerMarkup;
   static readonly SpinnerWhiteHtml = whiteSpinnerMarkup;
 
   protected indicatorElement!: HTMLElement;
   protected messageElement!: HTMLElement;
+  private shownButton: Button | null = null;
   private isBlockingKeys = false;
 
   protected override createElement(): HTMLElement {
@@ -42,6 +46,15 @@ export class LoadMask extends options(Mask, {
   updateMessage(message: string | null): void {
     const lines = (message ?? "").split(/<br\s*\/?>/i);
     this.messageElement.replaceChildren(...lines.flatMap((line, index) => (index ? [node("br"), line] : [line])));
+  }
+
+  updateCancelButton(caption: string | null): void {
+    this.shownButton?.destroy();
+    this.shownButton = null;
+    if (caption === null) return;
+    const handler = () => this.fire("cancel");
+    this.shownButton = Button.create({ text: caption, cls: "x-button-secondary", handler });
+    this.messageElement.after(this.shownButton.element.dom);
   }
 
   updateIndicator(indicator: boolean): void {
@@ -78,6 +91,7 @@ export class LoadMask extends options(Mask, {
 
   override destroy(): void {
     this.blockKeys(false);
+    this.shownButton?.destroy();
     super.destroy();
   }
 }

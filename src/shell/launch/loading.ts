@@ -1,6 +1,7 @@
 import { initLocalizableStrings } from "#core/dates/formats";
 import { busyMaskService } from "#core/services/busyMask";
 import { askUser } from "#core/services/messageBox";
+import { noteAdditions, noteUsable, takePlainStart } from "#core/startup/plainStart";
 import { text } from "#core/texts/texts";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { systemSettings } from "#core/values/systemSettings";
@@ -11,7 +12,8 @@ import { modelCacheService } from "#data/services/modelCache";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
 import { locationService, taskScheduler } from "#device/facades/scheduledServices";
 import { AppDirectoryStructure } from "#structure/appDirectoryStructure";
-import { loadCustomSchemas } from "#structure/loading/customSchemas";
+import { applicationConfig } from "#structure/applicationConfig";
+import { areCustomSchemasLeftOut, leaveOutCustomSchemas, loadCustomSchemas } from "#structure/loading/customSchemas";
 import { structureLoader } from "#structure/loading/structureLoader";
 import { DirectoryManager } from "#structure/revision/directoryManager";
 import { revisionManager } from "#structure/revision/revisionManager";
@@ -42,7 +44,9 @@ export const loading = {
     busyMaskService().show();
     runSteps(this, ["loadApplicationDependencies", "removeOldRevisions", "checkAppRequiredData", "loadData"], () => {
       busyMaskService().hide();
+      noteUsable();
       callback();
+      if (areCustomSchemasLeftOut()) this.redirectToSettingsPage();
     });
   },
 
@@ -98,6 +102,8 @@ export const loading = {
   },
 
   loadCustomSchemas(next: Next): void {
+    if (takePlainStart()) leaveOutCustomSchemas();
+    else if (applicationConfig.getCustomSchemas().length > 0) noteAdditions();
     answer({ success: next, failure: tellFailedStart }, async () => {
       await loadCustomSchemas();
       return [];
@@ -134,6 +140,7 @@ export const loading = {
     if (this.isDevMode() || applicationUtils.isAppSynchronized() || isOnline) return next();
     BaseLauncher.hideSplashscreen();
     busyMaskService().hide({ force: true });
+    noteUsable();
     const goOn = () => {
       busyMaskService().show();
       next();

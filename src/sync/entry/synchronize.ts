@@ -11,6 +11,7 @@ import { ApplicationMode, SyncSteps } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import { syncService } from "#device/facades/syncService";
 import { router } from "#device/router/router";
+import { areCustomSchemasLeftOut } from "#structure/loading/customSchemas";
 import { webAppSettings } from "#structure/webAppSettings";
 import { type Answers, answer, isSilence, promised, run } from "#toolkit/answer";
 import { replaceable } from "#toolkit/classes/replaceable";
@@ -46,6 +47,7 @@ export const {
   /** Synchronizes in the background where the device and the server want it so, else in this page. */
   synchronizeByPlatform(config?: SyncRequest | null): void {
     const request = config ?? {};
+    if (areCustomSchemasLeftOut()) request.syncOptions = { ...request.syncOptions, withoutCustomSchemas: true };
     if (request.checkIfSyncStarted === false) void synchronizeWhereWanted(request);
     else {
       proceedIfSyncNotStarted({

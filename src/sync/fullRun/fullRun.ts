@@ -19,6 +19,8 @@ export interface SyncOptions {
   pagesInImportTransaction?: number | null;
   useSkipToken?: boolean | null;
   modelDataImportLimit?: number | null;
+  /** The page that has begun the run does without the scripts that the configuration adds to the application. */
+  withoutCustomSchemas?: boolean;
 }
 
 /** What a run tells on its way: about one step, or about several kinds of things within it. */

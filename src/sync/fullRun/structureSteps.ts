@@ -92,7 +92,9 @@ export const structureSteps = {
     await promised<void>((answers) => structureLoader.loadSyncExtensions(answers));
   },
 
-  loadCustomSchemas,
+  async loadCustomSchemas({ syncOptions }: FullRun): Promise<void> {
+    if (!syncOptions.withoutCustomSchemas) await loadCustomSchemas();
+  },
 };
 
 async function downloadStructure(sync: FullRun): Promise<void> {

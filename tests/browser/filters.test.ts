@@ -43,7 +43,9 @@ describe("the strip over a list", () => {
     expect(await filter("an")).toEqual([Or, `Name ${StartsWith} an`, `JobTitle ${StartsWith} an`]);
     expect(await filter("%an")).toEqual([Or, `Name ${SubStringOf} %an`, `JobTitle ${SubStringOf} %an`]);
     await run(`panel.getModuleByName("Search").setFilterColumnNames(["Name"])`);
-    expect(await filter("an")).toBe(`Name ${StartsWith} an`);
+    expect([await filter(" an b "), await filter(" ")]).toEqual([`Name ${StartsWith} an b`, null]);
+    for (const name of ["O'S", "O’S"])
+      expect((await filter(name)).sort()).toEqual([`Name ${StartsWith} O'S`, `Name ${StartsWith} O’S`, Or]);
   });
 
   test("a text is looked for once the user has typed it: until then, what is read for the list is what belongs to it", async () => {
@@ -58,6 +60,14 @@ describe("the strip over a list", () => {
     expect(await filter()).not.toEqual(before);
     await settle();
     expect(await filter()).toEqual(before);
+    // As the keyboard's suggestions and dictation put it, without a key.
+    await page.keyboard.insertText("anna ");
+    await page.keyboard.insertText("b");
+    await settle();
+    expect([await search().inputValue(), JSON.stringify(await filter())]).toEqual([
+      "anna b",
+      expect.stringContaining("anna b"),
+    ]);
   });
 
   test("a period leaves what overlaps it, a lookup what refers to the record", async () => {

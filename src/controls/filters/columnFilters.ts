@@ -1,4 +1,3 @@
-import { getFilterFuncTypeBySearchValue } from "#core/application/manifestChoices";
 import { ColumnTypes, ComparisonTypes, FilterLogicalOperations } from "#core/vocabulary/enums";
 import { Filter } from "#data/filters/filter";
 import { BaseModel } from "#data/models/baseModel";
@@ -13,6 +12,7 @@ import type { BaseFilterField } from "./baseFilterField";
 import { BooleanFilterField } from "./booleanFilterField";
 import { cancelByName, type FilterColumn, type Range } from "./filterColumn";
 import { DateTimeFilterField, NumberFilterField } from "./rangeFilterFields";
+import { searchIn } from "./textSearch";
 
 /** A column of the filters' form: the field in which the user says what it has to hold, and the condition this makes. */
 export abstract class ColumnFilter<F extends TextField = TextField> {
@@ -40,8 +40,8 @@ export abstract class ColumnFilter<F extends TextField = TextField> {
 }
 
 class TextFilter extends ColumnFilter {
-  protected read(): unknown {
-    return this.field.getValue();
+  protected read(): string {
+    return String(this.field.getValue() ?? "").trim();
   }
 
   setValue(value: unknown): void {
@@ -49,7 +49,7 @@ class TextFilter extends ColumnFilter {
   }
 
   protected toFilter(value: unknown): Filter {
-    return Filter.create({ property: this.name, funcType: getFilterFuncTypeBySearchValue(value), value });
+    return searchIn([this.name], String(value));
   }
 }
 

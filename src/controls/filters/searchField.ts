@@ -24,8 +24,6 @@ export class SearchField extends options(SearchInputField, {
 
   override initialize(): void {
     super.initialize();
-    this.on("keyup", "onDeferredChange", this);
-    this.on("paste", "onDeferredChange", this);
     this.on("clearicontap", "change", this);
     this.on("action", "change", this);
     this.own(() => this.dropTask());
@@ -45,9 +43,17 @@ export class SearchField extends options(SearchInputField, {
     this.cancellationId = null;
   }
 
+  /** Dictated and suggested words come without a key. */
   override onInput(event: InputEvent): void {
     this.isBeingChanged = true;
     super.onInput(event);
+    this.onDeferredChange();
+  }
+
+  /** Keyboards add a blank to each word that they suggest: at the ends it counts nowhere. */
+  override getValue(): unknown {
+    const value = super.getValue();
+    return typeof value === "string" ? value.trim() : value;
   }
 
   onDeferredChange(): void {

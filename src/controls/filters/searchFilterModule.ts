@@ -1,6 +1,4 @@
-import { getFilterFuncTypeBySearchValue } from "#core/application/manifestChoices";
-import { FilterLogicalOperations } from "#core/vocabulary/enums";
-import { Filter } from "#data/filters/filter";
+import type { Filter } from "#data/filters/filter";
 import type { Component } from "#screen/component";
 import type { Item } from "#screen/containers/itemContainer";
 import { further } from "#toolkit/classes/base";
@@ -8,6 +6,7 @@ import { option, options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { BaseFilterModule } from "./baseFilterModule";
 import { SearchField } from "./searchField";
+import { searchIn } from "./textSearch";
 
 /** Looks for a text in one or several columns. */
 @published("Quovane.controls.SearchFilterModule", { also: ["Quovane.SearchFilterModule"], type: "qvsearchfilter" })
@@ -37,7 +36,7 @@ export class SearchFilterModule extends options(BaseFilterModule, {
   }
 
   private getText(): string {
-    return String(this.field?.getValue() ?? "");
+    return String(this.field?.getValue() ?? "").trim();
   }
 
   private showButtons(): void {
@@ -46,9 +45,6 @@ export class SearchFilterModule extends options(BaseFilterModule, {
 
   override getFilter(): Filter | null {
     const value = this.field instanceof SearchField ? this.field.getSoughtText() : this.getText();
-    if (!value) return null;
-    const funcType = getFilterFuncTypeBySearchValue(value);
-    const filters = this.filterColumnNames.map((property) => Filter.create({ property, funcType, value }));
-    return filters.length === 1 ? (filters[0] as Filter) : Filter.group(filters, FilterLogicalOperations.Or);
+    return value ? searchIn(this.filterColumnNames, value) : null;
   }
 }

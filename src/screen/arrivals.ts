@@ -133,6 +133,25 @@ export function noteExchange(element: Element): void {
   sight?.disconnect();
 }
 
+/** When rows were seen to show another record than before in their place, in the time of events. */
+const renewals = new WeakMap<Element, () => number>();
+
+/** Rows have come to lie where others were, by themselves: nobody can have meant them yet. */
+export function noteRenewal(rows: readonly Element[]): void {
+  if (rows.length === 0) return;
+  const seenAt = nextPicture();
+  for (const row of rows) renewals.set(row, seenAt);
+}
+
+/** Whether a finger that comes down now lands on a row so new that it meant the one before. */
+export function isOnNewRow(target: Element, time: number): boolean {
+  for (let at: Element | null = target; at; at = at.parentElement) {
+    const seenAt = renewals.get(at);
+    if (seenAt) return time < seenAt() + reading;
+  }
+  return false;
+}
+
 /** Whether an element lies where another one was tapped, and came so lately that a finger can't mean it. */
 function isNewInPlace(target: Element, time: number, lastTap: number): boolean {
   if (!tapped || controlOf(target) === tapped.control) return false;

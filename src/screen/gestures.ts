@@ -1,6 +1,6 @@
 import { environment } from "#toolkit/environment";
 import { Delay } from "#toolkit/timers";
-import { isTooEarly, noteTap } from "./arrivals";
+import { isOnNewRow, isTooEarly, noteTap } from "./arrivals";
 
 /** What tells gestures apart: pixels and milliseconds. */
 const gestureRules = {
@@ -101,6 +101,8 @@ interface Touch {
   readonly pointer: number;
   readonly target: Element;
   readonly start: Place;
+  /** What is exchanged later doesn't count: the finger meant what it touched. */
+  readonly isOnNewRow: boolean;
   last: Place;
   hasMoved: boolean;
   isDragged: boolean;
@@ -146,6 +148,7 @@ function onPointerDown(event: PointerEvent): void {
     pointer: event.pointerId,
     target,
     start,
+    isOnNewRow: isOnNewRow(target, start.time),
     last: start,
     hasMoved: false,
     isDragged: false,
@@ -200,7 +203,7 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
   environment.clearTimeout(ended.longPress);
   const place = { ...last, start, isCancelled };
   const hasMoved = ended.hasMoved || distance(start, last) > gestureRules.tapDistance;
-  const isStray = !hasMoved && isStrayTap(target, start);
+  const isStray = !hasMoved && (ended.isOnNewRow || isStrayTap(target, start));
   const slipped = findSlipped(target, start);
   let isStopped = raise("touchend", target, place).defaultPrevented;
   if (ended.isDragged) raise("dragend", target, place);

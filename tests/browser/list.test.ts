@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
-import { middleOf, tapTwice } from "./touch";
+import { middleOf, tapTwice, touchAt } from "./touch";
 
 type Script = any;
 
@@ -224,6 +224,19 @@ describe("a list", () => {
     await run(`show(makeNotes(9)); list.on("itemtap", ${handler}); frames()`);
     await tapTwice(page, await middleOf(page.getByText("Note 2")));
     expect(await run("events.filter(([name]) => name === 'itemtap')")).toEqual([["itemtap", "Note 2"]]);
+  });
+
+  test("a finger that comes just after an answer doesn't tap the record that has taken another's place", async () => {
+    await run("show(makeNotes(99)); frames()");
+    const places = await Promise.all(
+      ["Note 1", "Note 2"].map((name) => middleOf(page.getByText(name, { exact: true }))),
+    );
+    const exchange = "store.setData(makeNotes(99).toSpliced(1, 1)); performance.timeOrigin + performance.now()";
+    const time = await run(exchange);
+    for (const place of places) await touchAt(page, time + 60, place);
+    expect(await run("events.filter(([name]) => name === 'itemtap')")).toEqual([["itemtap", "Note 1"]]);
+    await touchAt(page, time + 500, places[1]!);
+    expect(await run("events.at(-1)")).toEqual(["itemtap", "Note 3"]);
   });
 
   test("isn't tapped by the touch that stops it flying, and doesn't fly on from where it is sent", async () => {

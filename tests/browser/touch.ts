@@ -54,6 +54,12 @@ async function untilArrived(element: Element & { scrollIntoViewIfNeeded?(): void
   const isMoving = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
   while (document.getAnimations().some(isMoving)) await new Promise(requestAnimationFrame);
   if (isTapped) element.scrollIntoViewIfNeeded?.();
+  // A row may have come to show another record just now: users read first.
+  const row = isTapped && element.closest(".x-list-item");
+  for (let read: string | null = null; row && read !== row.textContent; ) {
+    read = row.textContent;
+    await new Promise((done) => setTimeout(done, 200));
+  }
   const { x, y, width, height } = element.getBoundingClientRect();
   return [x + width / 2, y + height / 2];
 }

@@ -160,7 +160,9 @@ export class DataList extends options(mix(RowContainer, Selectable), {
 
   /** Other records were read: they are seen from the first on. */
   onStoreRead(_store: Store, _records: unknown, successful: boolean, operation?: Operation): void {
-    if (successful && (operation?.page ?? 1) === 1 && !operation?.keepsPlace) this.scrollable?.scrollToTop();
+    const isOther = successful && (operation?.page ?? 1) === 1 && !operation?.keepsPlace;
+    if (isOther && this.scrollable?.position.y) this.exchange(() => this.scrollable?.scrollToTop());
+    else if (isOther) this.scrollable?.scrollToTop();
   }
 
   private rowShowing(record: RecordModel): ListRow | undefined {

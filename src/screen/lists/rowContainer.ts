@@ -1,5 +1,6 @@
 import { options } from "#toolkit/classes/options";
 import { Delay } from "#toolkit/timers";
+import { noteRenewal } from "../arrivals";
 import type { Component } from "../component";
 import { Container } from "../container";
 import { ScreenElement } from "../element";
@@ -12,6 +13,8 @@ import { outlineOf } from "./outline";
 import { RowWindow } from "./rowWindow";
 
 const restingTime = 200;
+/** In pixels: a row that moved no further is still under the finger that meant it. */
+const slightMove = 20;
 
 /** A container that scrolls through rows, of which only those near the part in view exist. */
 export class RowContainer extends options(Container, {
@@ -127,7 +130,7 @@ export class RowContainer extends options(Container, {
   /** Fills the rows again. */
   refresh(): void {
     if (!this.isReady) return;
-    this.rows.reset(this.getRowCount());
+    this.exchange(() => this.rows.reset(this.getRowCount()));
     this.isOutlined = false;
     this.showOutline();
   }
@@ -135,8 +138,26 @@ export class RowContainer extends options(Container, {
   /** Fills the rows again, of which some have come, gone or moved. What is in view stays there. */
   protected renewRows(placeOf: (row: ListRow) => number): void {
     if (!this.isReady) return;
-    this.rows.renew(this.getRowCount(), placeOf);
+    this.exchange(() => this.rows.renew(this.getRowCount(), placeOf));
     this.showOutline();
+  }
+
+  /** Puts records where others are. Who touches one of those at once meant the other one. */
+  protected exchange(change: () => void): void {
+    const { places: before, end } = this.findPlaces();
+    change();
+    const renewed = [...this.rows.places].filter(([row, top]) => {
+      const former = before.get(row.getRecord()?.getId()) ?? Number.POSITIVE_INFINITY;
+      return top < end && Math.abs(top - former) > slightMove;
+    });
+    noteRenewal(renewed.map(([{ element }]) => element.dom));
+  }
+
+  /** Where each record stands in the view, and where the last one ends. */
+  private findPlaces(): { places: Map<unknown, number>; end: number } {
+    const { rows } = this;
+    const places = new Map([...rows.places].map(([row, top]) => [row.getRecord()?.getId(), top]));
+    return { places, end: places.size > 0 ? rows.end : Number.NEGATIVE_INFINITY };
   }
 
   /** How many rows a list has to have so that it can stand where it does. */
@@ -146,13 +167,13 @@ export class RowContainer extends options(Container, {
 
   /** Rows were put in, which now have these places, in ascending order. */
   protected insertRows(places: readonly number[]): void {
-    if (this.isOnlyChange(places.length)) this.rows.insert(places);
+    if (this.isOnlyChange(places.length)) this.exchange(() => this.rows.insert(places));
     else this.refresh();
   }
 
   /** Rows were taken out, which had these places, in ascending order. */
   protected removeRows(places: readonly number[]): void {
-    if (this.isOnlyChange(-places.length)) this.rows.remove(places);
+    if (this.isOnlyChange(-places.length)) this.exchange(() => this.rows.remove(places));
     else this.refresh();
   }
 

@@ -153,6 +153,16 @@ export class RowWindow<R extends WindowRow> {
     return this.heights.topOf(index);
   }
 
+  /** How far below the top of the view each row stands. */
+  get places(): Map<R, number> {
+    return new Map(this.inOrder().map(({ row, index }) => [row, this.heights.topOf(index) - this.viewTop]));
+  }
+
+  /** How far below the top of the view the last row ends. */
+  get end(): number {
+    return this.heights.total - this.viewTop;
+  }
+
   /** Nothing has moved for a while: there is time to get ready for all that may come next. */
   settle(): void {
     this.pace = 0;

@@ -81,13 +81,15 @@ test("rows that haven't changed come once more when the configuration wants more
   expect((await client.read(Name))[id(301)]?.Data).toMatch(/ann\.png$/);
 });
 
-test("a row that is imported anew keeps its details", async () => {
-  const modelNames = ["ContactCommunication", "Contact"];
+test("a row that is imported anew keeps its details, and what the user typed in columns that aren't imported", async () => {
+  const config = { modelDataImportConfig: ["ContactCommunication", { Name: "Contact", SyncColumns: ["Name"] }] };
   for (const Name of ["Ben", "Benjamin"]) {
     client.server.controls.row({ model: "Contact", id: id(2), values: { Name } });
-    await client.synchronize("DataImport", { modelNames });
-    expect((await names())[1]).toBe(Name);
+    await client.synchronize("DataImport", config);
+    const contact = (await client.read("Contact"))[id(2)];
+    expect(contact).toMatchObject({ Name, Email: Name === "Ben" ? null : "ben@mine", AccountId: null });
     expect(Object.keys(await client.read("ContactCommunication"))).toEqual([id(401)]);
+    await client.run("UPDATE [Contact] SET [Email] = 'ben@mine'");
   }
 });
 

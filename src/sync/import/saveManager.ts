@@ -1,8 +1,7 @@
-import { featureUtils } from "#core/application/featureUtils";
 import { QueryConflictResolutionStrategies, type QueryConflictResolutionStrategy } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
-import { runSqls } from "#database/runSqls";
+import { readRows, runSqls } from "#database/runSqls";
 import { InsertBuilder } from "#database/sql/insertBuilder";
 import { classOf } from "#database/sql/models";
 import { encodeName } from "#database/sql/names";
@@ -38,6 +37,8 @@ export class ModelDataSaveManager extends options(Base, {
   /** Whether the records to which lookups refer are written as well, unless they are there. */
   shouldInsertLookups: false,
 }) {
+  private begun: { readonly moment: SentMoment; readonly isEmpty: boolean } | undefined;
+
   save({ records, insertConflictResolutionStrategy, moment, ...answers }: SaveConfig): void {
     answer(answers, async () => {
       const model = classOf(this.modelName);
@@ -51,8 +52,7 @@ export class ModelDataSaveManager extends options(Base, {
       const owners = await ownersOf(this.modelName, moment);
       const changed = changedSinceSql(this.modelName, moment);
       const condition = (names: readonly string[]) => writableSql(names, changed, owners);
-      // What belongs to several kept records is read by the queries of all of them.
-      const keepsOthers = featureUtils.isHybridMode();
+      const keepsOthers = !(await this.wasEmptyAt(moment));
       const sqls = this.shouldInsertLookups ? lookupSqls(records, queryConfig.columns, moment) : [];
       for (const rows of slices(records, rowsAtOnce)) {
         sqls.push(InsertBuilder.buildRows({ model, queryConfig, records: rows, condition, keepsOthers }));
@@ -64,6 +64,19 @@ export class ModelDataSaveManager extends options(Base, {
       await runSqls(isLeft.map((condition) => `DELETE FROM ${encodeName(this.modelName)} WHERE ${condition}`));
       return [];
     });
+  }
+
+  /**
+   * Whether the table had no rows when the server was asked. Then those that are there by now came from it, or count as changed:
+   * nothing in them has to be kept.
+   */
+  private async wasEmptyAt(moment: SentMoment | undefined): Promise<boolean> {
+    if (moment === undefined) return false;
+    if (this.begun?.moment !== moment) {
+      const rows = await readRows(`SELECT 1 FROM ${encodeName(this.modelName)} LIMIT 1`, { disableLog: true });
+      this.begun = { moment, isEmpty: rows.length === 0 };
+    }
+    return this.begun.isEmpty;
   }
 
   /** The primary column comes first: by that place the database knows it. */

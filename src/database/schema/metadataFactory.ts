@@ -2,7 +2,9 @@ import { appDirectoryStructureService } from "#core/services/appDirectoryStructu
 import { busyMaskService } from "#core/services/busyMask";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { revisionManagerService } from "#database/services/revisionManager";
+import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
+import type { FileSystemEntry } from "#device/files/fileSystemEntry";
 import { type Answers, answer, endSilently, promised } from "#toolkit/answer";
 import { Base, further } from "#toolkit/classes/base";
 import { published } from "#toolkit/classes/publish";
@@ -13,8 +15,6 @@ import { ModelColumnMetadata, ModelMetadata } from "./modelMetadata";
 
 export interface RevisionConfig extends Answers<[MetadataManager]> {
   revision: number;
-  /** Another revision takes its place: a broken one is a failure like any other. */
-  isLeaving?: boolean;
 }
 
 /** Gathers the descriptions of models: from the files of a revision, or from classes that exist already. */
@@ -28,19 +28,17 @@ export class MetadataManagerFactory extends Base {
     this.create(further({ ...config })).createFromRevision(config);
   }
 
-  /** A revision without its list of models is broken: the application goes back to the one before, and nobody is answered. */
+  /** A revision without its models is broken: the application goes back to the one before, and nobody is answered. */
   createFromRevision(config: RevisionConfig): void {
     const list = appDirectoryStructureService().getAppMetadataFilePathForRevision(config.revision);
     const { metadata: folder } = appDirectoryStructureService().getAppStructurePathConfigForRevision(config.revision);
     answer(config, async () => {
-      let names: string[];
-      try {
-        names = (await readJson<{ models: string[] }>(list)).models;
-      } catch (error) {
-        if (config.isLeaving) throw error;
+      const listed = await readNames(list);
+      const names = listed ?? (await listFiles(folder));
+      if (!listed && names.length === 0) {
         busyMaskService().hide();
         revisionManagerService().revertToPrevious();
-        return endSilently();
+        endSilently();
       }
       this.totalMetadataFiles = names.length;
       await Promise.all(names.map((name) => this.loadModel(name, folder)));
@@ -83,6 +81,25 @@ export class MetadataManagerFactory extends Base {
     });
     metadata.columns = columns;
     return metadata;
+  }
+}
+
+async function readNames(list: string): Promise<string[] | undefined> {
+  try {
+    return (await readJson<{ models?: string[] }>(list)).models;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The models have a file each, by which they are known where their list is damaged. */
+async function listFiles(name: string): Promise<string[]> {
+  try {
+    const entries = await promised<FileSystemEntry[]>((answers) => Directory.getEntries({ name, ...answers }));
+    // Copies carry percent-encoded names.
+    return entries.map((entry) => decodeURI(entry.name));
+  } catch {
+    return [];
   }
 }
 

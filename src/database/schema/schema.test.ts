@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { Directory } from "#device/files/directory";
 import { File } from "#device/files/file";
 import { enter } from "#toolkit/classes/registry";
 import { ddlEngine } from "./ddlEngine";
@@ -117,6 +118,10 @@ async function read(files: Record<string, string>): Promise<unknown[]> {
     const text = files[name.split("/").slice(-2).join("/")];
     setImmediate(() => (text === undefined ? failure(`no ${name}`) : success(text)));
   });
+  vi.spyOn(Directory, "getEntries").mockImplementation(({ name: folder, success }: any) => {
+    const names = Object.keys(files).map((path) => path.split("/"));
+    success(names.filter(([within]) => folder.endsWith(`/${within}`)).map(([, name]) => ({ name })));
+  });
   const answers: unknown[] = [];
   MetadataManagerFactory.createFromRevision({
     revision: 7,
@@ -129,10 +134,11 @@ async function read(files: Record<string, string>): Promise<unknown[]> {
 
 afterEach(() => void vi.restoreAllMocks());
 
-test("a revision's models are read under the names of its list; one that can't be read fails it once", async () => {
+test("a revision's models are read under the names of its list, or of their files; one that can't be read fails it once", async () => {
   const list = (...models: string[]) => ({ "rev_7/appmetadata": JSON.stringify({ models }) });
   expect(await read({ ...list("A", "B"), "metadata/A": "{}", "metadata/B": '{"name":"Other"}' })).toEqual([["A", "B"]]);
   expect(await read(list())).toEqual([[]]);
+  expect(await read({ "rev_7/appmetadata": '{"models":["A"', "metadata/A": "{}" })).toEqual([["A"]]);
   expect(await read({ ...list("A", "B", "C"), "metadata/A": "{" })).toEqual(["failed"]);
 });
 

@@ -28,10 +28,8 @@ async function readState(): Promise<DatabaseState> {
   return { tables, waiting: await readWaiting() };
 }
 
-const readRevision = (revision: number, isLeaving = false) =>
-  promised<MetadataManager>((answers) =>
-    MetadataManagerFactory.createFromRevision({ revision, isLeaving, ...answers }),
-  );
+const readRevision = (revision: number) =>
+  promised<MetadataManager>((answers) => MetadataManagerFactory.createFromRevision({ revision, ...answers }));
 
 /** Where a file of the revision before is lost, all tables that are there count as known. */
 const orKnown = (newer: MetadataManager) => (error: unknown) => {
@@ -49,8 +47,7 @@ export class DatabaseCreationManager extends Base {
     answer(answers, async () => {
       const key = performanceCounter.start();
       const newer = await readRevision(newRevision);
-      const older =
-        typeof oldRevision === "number" ? await readRevision(oldRevision, true).catch(orKnown(newer)) : null;
+      const older = typeof oldRevision === "number" ? await readRevision(oldRevision).catch(orKnown(newer)) : null;
       await runSqls(updateStatements(older, newer, await readState()), unlogged);
       const duration = performanceCounter.getDuration(key);
       SysLogManager.write({ message: "Updates database folders and triggers", duration, scope: this });

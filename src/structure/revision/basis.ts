@@ -1,5 +1,6 @@
 import { File } from "#device/files/file";
-import { isSilence } from "#toolkit/answer";
+import { isSilence, promised } from "#toolkit/answer";
+import { AppDirectoryStructure } from "../appDirectoryStructure";
 import type { RevisionFolders } from "./itemTypes";
 import { readJson } from "./structureReader";
 
@@ -8,7 +9,7 @@ export interface RevisionBasis {
   culture?: string | null | undefined;
   /** The codes of the switches that were on. */
   switches: string[];
-  /** The marks of the texts that were written, by the paths of their files. Earlier versions noted none. */
+  /** The marks of the texts that were written, by the paths of their files below the revision's folder. Earlier versions noted none. */
   texts?: Record<string, string>;
 }
 
@@ -18,6 +19,27 @@ export function markOf(text: string): string {
   let sum = 0;
   for (let place = 0; place < content.length; place++) sum = (Math.imul(sum, 31) + content.charCodeAt(place)) | 0;
   return `${content.length} ${sum}`;
+}
+
+/** Nothing where there is no such file. */
+export async function readText(name: string): Promise<string | null> {
+  try {
+    return await promised<string>((answers) => File.readToEnd({ name, ...answers }));
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return null;
+  }
+}
+
+/** Whether a revision has lost something of what was written, as far as it tells. */
+export async function isDamaged(revision: number): Promise<boolean> {
+  const folders = AppDirectoryStructure.getAppStructurePathConfigForRevision(revision);
+  const { texts = {} } = (await readBasis(folders)) ?? {};
+  const isOther = async ([path, mark]: [string, string]) => {
+    const text = await readText(folders.root + path);
+    return text === null || markOf(text) !== mark;
+  };
+  return (await Promise.all(Object.entries(texts).map(isOther))).includes(true);
 }
 
 const fileOf = ({ root }: Pick<RevisionFolders, "root">) => `${root}/_basis.json`;

@@ -5,7 +5,6 @@ import { type PageType, SyncSteps } from "#core/vocabulary/enums";
 import { forgetCurrentModels } from "#database/schema/currentModels";
 import { ModelMetadata } from "#database/schema/modelMetadata";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
-import { File } from "#device/files/file";
 import { isScript, MobileCodeService } from "#remote/services/mobileCodeService";
 import { answer, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
@@ -21,11 +20,11 @@ import {
   type Section,
   sections,
 } from "./appMetadata";
-import { markOf, type RevisionBasis, readBasis, writeBasis } from "./basis";
+import { markOf, type RevisionBasis, readBasis, readText, writeBasis } from "./basis";
 import { AppMetadataBaseComparer, withoutMissing } from "./comparison";
 import { DirectoryManager } from "./directoryManager";
 import { FileManager } from "./fileManager";
-import { type ItemPlace, type ItemType, ItemTypes, placeOf, type RevisionFolders } from "./itemTypes";
+import { type ItemType, ItemTypes, placeOf, type RevisionFolders } from "./itemTypes";
 import { ModelCodeGenerator } from "./modelCode";
 import { type FetchedItem, NetworkManager } from "./networkManager";
 import { PageCodeGenerator } from "./pageCode";
@@ -170,13 +169,12 @@ class AppStructureSyncModule extends Base {
 
   /** A module that is no script may have come so, or may have been damaged: the server says whether it has another. */
   private async isSound(section: Section, name: string): Promise<boolean> {
-    const folders = this.getOldFolders() as RevisionFolders;
     for (const type of filesOf[section]) {
-      const text = await readText(placeOf(name, type, folders));
-      const key = keyOf(name, type);
-      const known = this.oldTexts?.[key];
+      const path = pathOf(name, type);
+      const text = await readText(`${this.getOldFolders()?.root}${path}`);
+      const known = this.oldTexts?.[path];
       if (text === null || (known && known !== markOf(text))) return false;
-      this.basis.texts[key] = markOf(text);
+      this.basis.texts[path] = markOf(text);
       if (type === ItemTypes.Metadata ? decode(text, true) : isScript(text)) continue;
       const isWritten =
         section === "models" || isGeneratedPage(this.newAppMetadata.attachedMetadata?.[section]?.[name]);
@@ -269,7 +267,7 @@ class AppStructureSyncModule extends Base {
   }
 
   private createFile(name: string, type: ItemType, text: string): Promise<void> {
-    this.basis.texts[keyOf(name, type)] = markOf(text);
+    this.basis.texts[pathOf(name, type)] = markOf(text);
     return promised((answers) => this.fileManager.create({ name, type, text, ...answers }));
   }
 
@@ -313,22 +311,16 @@ class AppStructureSyncModule extends Base {
   }
 }
 
-const keyOf = (name: string, type: ItemType) => `${type} ${name}`;
+/** Where an item lies below a revision's folder. */
+function pathOf(name: string, type: ItemType): string {
+  const place = placeOf(name, type, { root: "", src: "/src", metadata: "/metadata" });
+  return `${place.syncItemDirectory}/${place.fileName}`;
+}
 
 /** Nothing where there is none, or a damaged one: then all is made anew. */
 async function readOld<T>(read: (answers: PromiseAnswers<string | undefined>) => void): Promise<T | null> {
   try {
     return decode((await promised(read)) ?? "", true) as T | null;
-  } catch (error) {
-    if (isSilence(error)) throw error;
-    return null;
-  }
-}
-
-async function readText({ syncItemDirectory, fileName }: ItemPlace): Promise<string | null> {
-  const name = `${syncItemDirectory}/${fileName}`;
-  try {
-    return await promised<string>((answers) => File.readToEnd({ name, ...answers }));
   } catch (error) {
     if (isSilence(error)) throw error;
     return null;

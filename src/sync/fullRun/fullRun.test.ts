@@ -160,6 +160,7 @@ test.each([
 ])("a damaged file costs nothing that waits, and the next run mends it: %s", async (_, name, damage) => {
   const fileOf = (revision: number) => join(client.device.files, `Pellium700/AppStructure/rev_${revision}`, name);
   const values = { Name: "Cy", Email: "cy@example.com", Age: 30 };
+  client.controls.setting({ code: "SyncAppStructureOnce", value: true });
   await client.synchronize();
   await client.restart();
   await change("Benjamin");

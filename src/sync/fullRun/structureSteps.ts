@@ -9,6 +9,7 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { features } from "#structure/features";
 import { loadCustomSchemas } from "#structure/loading/customSchemas";
 import { structureLoader } from "#structure/loading/structureLoader";
+import { isDamaged } from "#structure/revision/basis";
 import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
 import { appStructureSyncModule, type StructureResult } from "#structure/revision/structureSync";
 import { isSilence, promised } from "#toolkit/answer";
@@ -55,7 +56,7 @@ export const structureSteps = {
 
   async syncStructure(sync: FullRun): Promise<void> {
     const isNative = featureUtils.useNativeMetadataSync() || featureUtils.useNativeFullSynchronization();
-    if (!sync.module.shouldSyncStructure()) await readStructure(sync);
+    if (!sync.module.shouldSyncStructure() && !(await isToMend(sync))) await readStructure(sync);
     else if (isNative) await syncStructureNatively(sync);
     else {
       await describeNativeRevision(sync);
@@ -96,6 +97,12 @@ export const structureSteps = {
     if (!syncOptions.withoutCustomSchemas) await loadCustomSchemas();
   },
 };
+
+/** What was to come only once comes once more when the device has lost some of it. */
+async function isToMend({ run }: FullRun): Promise<boolean> {
+  const revision = currentUserInfo.getCurrentRevision();
+  return run.runType !== RunTypes.Background && revision !== null && isDamaged(revision);
+}
 
 async function downloadStructure(sync: FullRun): Promise<void> {
   const { culture, cultureChanged, areFeaturesChanged: featuresChanged } = sync;

@@ -133,6 +133,30 @@ test.each([
   240_000,
 );
 
+test("on a tablet the day of a new activity stays in sight beside its page", async () => {
+  phone = new Phone({ size: "tablet" });
+  const page = await openSignedIn(phone, "offline");
+  await choose(page, "Activity");
+  await page.locator(".x-schedule").waitFor();
+  await standStill(page);
+  const day = `${schedule}.getPeriod().start.toDateString()`;
+  // Today would be shown anyway.
+  const other = await page.evaluate(`(() => { const { start } = ${schedule}.getPeriod();
+    const StartDate = new Date(start);
+    StartDate.setHours(9);
+    if (new Date().getDay() === start.getDay()) StartDate.setDate(StartDate.getDate() + 1);
+    const DueDate = new Date(+StartDate + 1_800_000);
+    ${schedule}.fire("createrecordwithvalues", ${schedule}, { StartDate, DueDate });
+    return StartDate.toDateString(); })()`);
+  await button(page, "Save").waitFor();
+  await expect.poll(() => page.evaluate(day)).toBe(other);
+  await page.locator(".x-edit-page textarea").first().fill(title);
+  await button(page, "Save").tap();
+  await isOpen(page);
+  await expect.poll(() => look(page)).toEqual([1, "09:00-09:30"]);
+  expect(await page.evaluate(day)).toBe(other);
+});
+
 test("what the device keeps of an activity and its place among those of the server follow each other", async () => {
   phone = new Phone({ size: "tablet" });
   const page = await openSignedIn(phone, "hybrid");

@@ -117,6 +117,8 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   choices: null,
   // The record that the last tap has marked.
   marked: null,
+  // When an activity begins that is being made: its day stays in sight.
+  begun: null,
 
   getSchedule() {
     return this.getView()?.getSchedule();
@@ -241,10 +243,12 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     const { start, due } = schedule.getPeriod();
     const [selected] = schedule.getSelection();
     const end = Quovane.util.Date.add(due, "day", 1);
-    const dates = [selected?.get("StartDate"), new Date()];
+    const dates = [this.begun, selected?.get("StartDate"), new Date()];
     const period = this.getPeriod(dates.find((date) => date >= start && date < end) ?? start);
     const isDay = Quovane.util.Date.areDatesEqual(period.start, period.due);
-    if (isDay !== (schedule.getVisibleDaysCount() === 1)) this.showPeriod(period);
+    if (isDay === (schedule.getVisibleDaysCount() === 1)) return;
+    this.begun = null;
+    this.showPeriod(period);
   },
 
   getStatus(record) {
@@ -264,8 +268,12 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   },
 
   createActivity(_schedule, values) {
-    if (!this.getChangeModes().canCreate || this.isRecordUnderWay()) return;
+    if (this.getChangeModes().canCreate && !this.isRecordUnderWay()) this.beginActivity(values);
+  },
+
+  beginActivity(values) {
     this.getView().setActionsHidden(true);
+    this.begun = values.StartDate;
     Quovane.util.openEditPage("Activity", { isStartRecord: true, defaultRecordData: values });
   },
 
@@ -274,16 +282,13 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     const period = recordId ? null : this.getSchedule()?.getPeriod();
     const now = new Date();
     const { add } = Quovane.util.Date;
+    this.begun = period && now;
     if (!period || (period.start <= now && now < add(period.due, "day", 1))) return this.callBase(recordId);
     const quarter = Math.ceil((now.getHours() * 60 + now.getMinutes()) / 15) % (24 * 4);
     const { start: day } = period;
     const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()];
     const [start, due] = [quarter, quarter + 2].map((count) => new Date(year, month, date, 0, count * 15));
-    this.getView().setActionsHidden(true);
-    Quovane.util.openEditPage("Activity", {
-      isStartRecord: true,
-      defaultRecordData: { StartDate: start, DueDate: due },
-    });
+    this.beginActivity({ StartDate: start, DueDate: due });
   },
 
   // Beside the schedule somebody may be typing already.
@@ -312,6 +317,11 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
 
   beforeInitializeGrid(grid) {
     if (!grid.getDayList) this.callBase(grid);
+  },
+
+  // In the section all activities are the user's own.
+  getIsExtendedFiltersColumnAvailable(name, column) {
+    return (name !== "Owner" || this.isDetail()) && this.callBase(name, column);
   },
 
   initializeQueryConfig() {

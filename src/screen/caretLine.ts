@@ -25,6 +25,8 @@ export function showCaretLine(input: Element): DOMRect {
   if (!(input instanceof HTMLTextAreaElement)) return show(input);
   const { value, selectionEnd, offsetLeft, offsetTop, offsetWidth, offsetHeight, scrollTop } = input;
   const style = getComputedStyle(input);
+  // A single line is seen with its label.
+  if (offsetHeight < 3 * Number.parseFloat(style.lineHeight)) return show(input);
   const copy = node("div");
   for (const name of copied) copy.style[name] = style[name];
   const top = `${offsetTop - scrollTop}px`;

@@ -111,11 +111,14 @@ describe("a text field", () => {
     expect(await clear.isVisible()).toBe(false);
     await input.focus();
     await clear.tap();
-    expect(await run("changes.concat(document.activeElement === field.inputElement)")).toEqual([["", "text"], true]);
-    expect(await clear.isVisible()).toBe(false);
+    expect([await input.inputValue(), await clear.isVisible()]).toEqual(["", false]);
     // What a slip of the finger has emptied can be taken back.
     await page.keyboard.press("Control+Z");
     expect(await input.inputValue()).toBe("text");
+    await clear.tap();
+    expect(await run("changes.concat(document.activeElement === field.inputElement)")).toEqual([true]);
+    await leave();
+    expect(await run("changes")).toEqual([["", "text"]]);
     const lines = await show("Quovane.TextArea", { value: "text" });
     await lines.focus();
     expect(await clear.count()).toBe(0);

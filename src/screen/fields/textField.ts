@@ -22,7 +22,7 @@ const pressedFor = 300;
 /**
  * A field in which the user types one line. Raises "keyup", "paste", "focus", "blur" and "action", the keyboard's action
  * key, with itself and the browser's event, and "clearicontap". "change" comes when the typed text is taken over: on
- * leaving the field, on Enter, on a tap on the clear icon.
+ * leaving the field, on Enter, on a tap on the clear icon of a field that hasn't the focus.
  */
 @published("Quovane.field.Text", { type: "textfield" })
 export class TextField extends options(Field, {
@@ -228,10 +228,11 @@ export class TextField extends options(Field, {
 
   onClearIconTap(event: Gesture): void {
     Analytics.trackEvent({ eventName: "Tap", properties: { control: "clear-icon", itemId: this.itemId } });
-    const hasFocus = document.activeElement === this.inputElement;
-    if (hasFocus) this.typeAnew("");
-    this.showText("");
-    this.takeOver(!hasFocus);
+    if (document.activeElement === this.inputElement) this.typeAnew("");
+    else {
+      this.showText("");
+      this.takeOver(true);
+    }
     this.fire("clearicontap", this, event);
   }
 

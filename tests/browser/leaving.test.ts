@@ -2,7 +2,7 @@ import type { Locator } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 import { field, page, press, run, settle, show, type } from "./shown";
-import { middleOf, tapTwice } from "./touch";
+import { editInPlace, middleOf, tapTwice } from "./touch";
 
 // Nothing that the user has done on a page goes with it unless he says so.
 
@@ -163,6 +163,25 @@ describe("a preview page", () => {
     expect([await title(), await writes()]).toEqual(["Contacts", []]);
   });
 
+  test("saves what is being typed when the user leaves the application, and waits with a number that isn't begun", async () => {
+    const leave = async () => {
+      await run("void document.dispatchEvent(new Event('pause'))");
+      await settle();
+    };
+    const editor = page.locator(".x-in-place-editor");
+    await field("Job title").fill("Pilot");
+    await leave();
+    expect(await writes()).toEqual([["update", "JobTitle"]]);
+    await editInPlace(page, "office@lindqvist.example");
+    await editor.getByRole("textbox").last().fill("new@lindqvist.example");
+    await leave();
+    expect((await writes()).length).toBe(2);
+    await act("AddNumber");
+    await leave();
+    expect(await editor.count()).toBe(1);
+    await back();
+  });
+
   test("sends once more what couldn't be saved, and opens it again if that fails, too", async () => {
     await refuse("No such job");
     await field("Job title").fill("Nobody");
@@ -301,8 +320,15 @@ describe("a record that others have deleted", () => {
     await open("Andrea");
     await erase("Andrea Lindqvist");
     await field("Job title").fill("Pilot");
-    await back();
+    await page.locator(".x-preview-page .x-title").first().tap();
     await press("OK");
+    // What was typed stays to be copied, also while another page is opened.
+    await run("Quovane.util.openEditPage('Contact', {}) ?? 0");
+    await settle();
+    await press("Cancel");
+    expect(await field("Job title").inputValue()).toBe("Pilot");
+    await back();
+    await press("Yes");
     expect([await title(), await rows(), await page.getByRole("dialog").count()]).toEqual([
       "Contacts",
       ["Tomasz Zieliński"],

@@ -105,7 +105,7 @@ function leave(
     return;
   }
   // What was typed there goes with the record.
-  if (page && page.recordId === recordId) pageNavigator.getControllerOf(page)?.dropInput?.();
+  for (const item of openingsOf(recordId)) pageNavigator.getControllerOf(item)?.dropInput?.();
   pageNavigator.markPreviousPagesAsDirty(operationConfig);
   if (pageType === PageTypes.Preview || (pageType === PageTypes.Grid && page?.recordId === recordId)) {
     router.back();
@@ -117,9 +117,11 @@ function leave(
 
 /** The way back leads past the pages on which the record was read. */
 function markGone(recordId: unknown, isRecordGone: boolean): void {
-  for (const item of pageNavigator.getAllHistoryItems())
-    if (item.recordId === recordId) item.isRecordGone = isRecordGone;
+  for (const item of openingsOf(recordId)) item.isRecordGone = isRecordGone;
 }
+
+const openingsOf = (recordId: unknown): PageHistoryItem[] =>
+  pageNavigator.getAllHistoryItems().filter((item) => item.recordId === recordId);
 
 /** They have dropped a record that is still there. */
 function readListsAnew(): void {

@@ -1,6 +1,7 @@
 import { messageBox } from "#controls/messages/messageBox";
 import { guardRestart } from "#core/application/newRevision";
 import { findTypedInput, isInputTyped } from "#core/application/typedInput";
+import { application } from "#core/startup/application";
 import { text } from "#core/texts/texts";
 import type { BaseModel } from "#data/models/baseModel";
 import { hasInput, isUnsaved } from "#data/models/userInput";
@@ -35,6 +36,16 @@ findTypedInput(() => {
   return findHolding(items).length > 0 || items.some(isUnderWay);
 });
 guardRestart(isInputTyped);
+
+/**
+ * The phone may end an application that isn't seen, and not every field hears that the user has left it. What isn't begun stays
+ * open: they may come back with what they went to look up.
+ */
+application.on("pause", () => {
+  for (const item of findHolding(pageNavigator.getAllHistoryItems())) {
+    if (!item.record || hasInput(item.record)) void pageNavigator.getControllerOf(item)?.saveInput?.();
+  }
+});
 
 /**
  * Answers whether the user can leave pages for good without losing what was typed there. Else the user is asked, and `goOn`

@@ -1,6 +1,5 @@
 import type { LookupEdit } from "#controls/fields/lookupEdit";
 import { busyMask } from "#controls/masks/busyMask";
-import { messageBox } from "#controls/messages/messageBox";
 import type { DetailItem } from "#controls/record/detailItems";
 import { fieldIn, type RecordField } from "#controls/record/fields";
 import { openPreviewPage } from "#core/application/pageOpening";
@@ -294,12 +293,6 @@ export class BaseEditPage extends options(BaseRecordPage, {
       this.enableSaveButton();
     }
     super.processRulesAfterSave(isValid, success, failure);
-  }
-
-  /** What was typed stays until the user leaves it. */
-  override onRecordGone(exception: Exception): void {
-    if (this.isRecordShown && this.hasUnsavedInput()) messageBox.showException(exception);
-    else super.onRecordGone(exception);
   }
 
   override onDataSavingFailed(exception?: Exception | null): void {

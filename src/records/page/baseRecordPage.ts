@@ -1,3 +1,4 @@
+import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
@@ -309,9 +310,10 @@ export class BaseRecordPage
     this.onRecordGone(told ?? ItemNotFoundException.create({ message }));
   }
 
-  /** Others have deleted the record. */
+  /** Others have deleted the record. What was typed stays until the user leaves it. */
   onRecordGone(exception: Exception): void {
-    this.defaultExceptionHandler(exception);
+    if (this.isRecordShown && this.hasUnsavedInput()) messageBox.showException(exception);
+    else this.defaultExceptionHandler(exception);
   }
 
   /** A page that can't show its record would lie behind its mask for ever. */

@@ -343,7 +343,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   async saveInput(): Promise<boolean> {
-    if (this.unreadableInput.find()) return true;
+    if (this.unreadableInput.find() || this.getPageHistoryItem()?.isRecordGone) return true;
     this.endInPlaceEditing();
     await this.finishChecking();
     if (!this.holdsInput()) return false;
@@ -365,7 +365,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
    * far is sent once more when the page closes.
    */
   override pageUnloadComplete(isRemoved: boolean): void {
-    if (this.getPageHistoryItem()?.isRecordGone) this.dropInput();
+    if (isRemoved && this.getPageHistoryItem()?.isRecordGone) this.dropInput();
     if (isRemoved) this.refusals.takeBack();
     const { activeElement } = document;
     if (this.getView()?.element.dom.contains(activeElement)) (activeElement as HTMLElement).blur();

@@ -349,8 +349,9 @@ export class MainPageController
     if (this.awaited) this.giveUp();
     else {
       pageNavigator.backward();
-      const { isRecordGone, rawConfig } = pageNavigator.getPresentItem() ?? {};
-      if (isRecordGone && rawConfig?.type === PageTypes.Preview) router.back();
+      const { isRecordGone, rawConfig, record } = pageNavigator.getPresentItem() ?? {};
+      const isPassedOver = isRecordGone && !(record && hasWork(record));
+      if (isPassedOver && rawConfig?.type === PageTypes.Preview) router.back();
     }
   }
 

@@ -186,3 +186,36 @@ test("what the device keeps of an activity and its place among those of the serv
   expect(await page.evaluate(`${schedule}.getStore().getCount()`)).toBe(1);
   expect(phone.errors).toEqual([]);
 }, 120_000);
+
+test("a contact that is made for an activity belongs to its account, which stays", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  await choose(page, "Activity");
+  await page.locator(".x-schedule").waitFor();
+  await standStill(page);
+  await button(page, "Add").tap();
+  await button(page, "Save").waitFor();
+  await standStill(page);
+  const field = (name: string) => page.getByLabel(name).filter({ visible: true }).first();
+  const pick = (name: string) => field(name).locator("..").tap();
+  await pick("Account");
+  await page.getByRole("dialog").locator(".x-list-title").nth(2).tap();
+  await expect.poll(() => field("Account").inputValue()).not.toBe("");
+  const account = await field("Account").inputValue();
+  await pick("Contact");
+  await page.getByRole("dialog").getByText("Add", { exact: true }).tap();
+  await field("Full name").waitFor();
+  await standStill(page);
+  expect(await field("Account").inputValue()).toBe(account);
+  await field("Full name").fill("Cy New");
+  await field("Email").fill("cy@example.com");
+  await button(page, "Save").tap();
+  await field("Subject").waitFor();
+  await standStill(page);
+  await expect.poll(() => field("Contact").inputValue()).toBe("Cy New");
+  // The rule that connects the two asks the server for the contact.
+  await expect
+    .poll(() => page.evaluate("Quovane.PageNavigator.getLastPageController().businessRulesManager.executionConfig"))
+    .toBe(null);
+  expect(await field("Account").inputValue()).toBe(account);
+}, 120_000);

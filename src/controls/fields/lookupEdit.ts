@@ -19,7 +19,7 @@ import type { LookupPicker } from "./lookupPicker";
 import { type PickerConfig, Select } from "./select";
 
 /** The condition that the search box stands for. */
-const searchFilterName = "currentRecordFilter";
+export const searchFilterName = "currentRecordFilter";
 
 /**
  * A record of a model with any number of them: the picker has a search box, and shows them as the model's configuration says.

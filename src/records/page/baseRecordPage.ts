@@ -77,6 +77,8 @@ export class BaseRecordPage
   isOwnerUnknown = false;
   private readonly reads = new Turns(this);
   private readonly bindings = new Turns(this);
+  /** For a record that the user adds from a lookup. */
+  readonly lookupAdditions = new Turns(this);
   readonly marks = new FieldMarks();
   readonly unreadableInput = new UnreadableInput();
 

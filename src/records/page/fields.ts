@@ -1,3 +1,4 @@
+import type { Select } from "#controls/fields/select";
 import type { ColumnSet } from "#controls/record/columnSet";
 import { EmbeddedDetail } from "#controls/record/embeddedDetail";
 import type { RecordField } from "#controls/record/fields";
@@ -7,14 +8,17 @@ import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { noteInput } from "#data/models/userInput";
 import type { BaseStore } from "#data/stores/baseStore";
+import type { Values } from "#pages/defaults/evaluatedColumns";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
+import { answer } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { BaseRecordPage } from "./baseRecordPage";
 import { detailRecordOf } from "./fieldChanges";
 import { setPicture } from "./recordPictures";
+import { findWantedValues } from "./wantedValues";
 
 /** What records got while no page showed them, by column: its rules still have to run. */
 const unheard = new WeakMap<BaseModel, string[]>();
@@ -99,23 +103,25 @@ export class RecordFields extends Base {
     store.setConfig({ purpose: "offer" });
   }
 
-  /** A record that the user adds from a lookup becomes the lookup's value. */
+  /** A record that the user adds from a lookup begins as one that the lookup offers, and becomes its value. */
   onLookupAddButtonTap(this: BaseRecordPage, lookupField: RecordField & { store: BaseStore }): void {
     const findRecord = () => detailRecordOf(lookupField) ?? this.record;
     const record = findRecord();
     const { name } = lookupField;
-    openEditPage(lookupField.store.getModel() as BaseModelClass, {
-      openPreviewPageOnSave: false,
-      onDataSaved: (saved: BaseModel) => {
-        if (!lookupField.isDestroyed && findRecord() === record) lookupField.setConfig({ value: saved });
-        else if (record && name) {
-          // The page above was of the same kind. Back on this one, its fields are filled from the record as it is by now.
-          record.set(name, saved);
-          noteInput(record, name);
-          unheard.set(record, [...(unheard.get(record) ?? []), name]);
-        }
-      },
+    const onDataSaved = (saved: BaseModel) => {
+      if (!lookupField.isDestroyed && findRecord() === record) lookupField.setConfig({ value: saved });
+      else if (record && name) {
+        // The page above was of the same kind. Back on this one, its fields are filled from the record as it is by now.
+        record.set(name, saved);
+        noteInput(record, name);
+        unheard.set(record, [...(unheard.get(record) ?? []), name]);
+      }
+    };
+    const open = this.lookupAdditions.begin().only((defaultRecordData: Values) => {
+      const model = lookupField.store.getModel() as BaseModelClass;
+      openEditPage(model, { openPreviewPageOnSave: false, defaultRecordData, onDataSaved });
     });
+    answer({ success: open }, () => findWantedValues(lookupField as unknown as Select, [record, this.record]));
   }
 
   /** Has the rules run for what was chosen for a record before the page showed it again. */

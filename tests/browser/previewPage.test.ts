@@ -333,6 +333,25 @@ test("what is saved once the user has gone on to the edit page is shown there, b
   await expect.poll(values).toEqual(["Pilot", "+47 1"]);
 });
 
+test("what was saved on the edit page is shown while the server is still asked for the record", async () => {
+  await page.locator("[data-item-marker=edit]").tap();
+  await settle();
+  await field("Job title").fill("Pilot");
+  await page.locator(".x-edit-page").getByLabel("Email").last().fill("new@lindqvist.example");
+  await run(`const { read } = Quovane.GalleryProxy.prototype;
+    Quovane.GalleryProxy.prototype.read = function (...args) { answer = () => read.apply(this, args); }; 0`);
+  await page.getByRole("button", { name: "Save" }).tap();
+  await settle();
+  const look = async () => [
+    await page.locator(".x-preview-page").getByLabel("Job title").inputValue(),
+    await page.getByText("new@lindqvist.example").isVisible(),
+  ];
+  expect(await look()).toEqual(["Pilot", true]);
+  await run("answer() ?? 0");
+  await settle();
+  expect(await look()).toEqual(["Pilot", true]);
+});
+
 test("what couldn't be saved lies over what others have saved since, and what rules and scripts set holds nothing up", async () => {
   const controller = "Quovane.PageNavigator.getLastPageController()";
   await run(`Quovane.sdk.Model.addBusinessRule("ContactCommunication", { name: "Own", events: ["load"],

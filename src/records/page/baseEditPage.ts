@@ -31,6 +31,7 @@ import { environment } from "#toolkit/environment";
 import { Turns } from "#toolkit/turns";
 import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
+import { findOpenings } from "./goneRecords";
 import { findUnsavedPicture } from "./recordPictures";
 import { type Saving, savedForSure } from "./saving";
 import { replaceOutdated } from "./savingOperations";
@@ -330,10 +331,19 @@ export class BaseEditPage extends options(BaseRecordPage, {
     if (!pageNavigator.isPresent(item)) pageNavigator.refreshAllPages(operationConfig);
     else if (this.useOptimisticEditing()) pageNavigator.refreshPreviousPages(operationConfig, item);
     else {
+      this.showSavedBehind(saving);
       pageNavigator.markPreviousPagesAsDirty(operationConfig);
       pageNavigator.refreshListBeside(item);
     }
     saving.later(() => this.doAfterSaving(operationConfig))();
+  }
+
+  /** The user comes back to what they have saved, however long the server takes to answer the reading. */
+  private showSavedBehind({ record, item }: Saving): void {
+    for (const opening of findOpenings(record.modelName, record.getId())) {
+      const page = opening === item ? null : pageNavigator.getControllerOf(opening);
+      if (page instanceof BaseRecordPage) page.showUntilRead(record.clone());
+    }
   }
 
   /** Leaves the page, unless the user has done so. */

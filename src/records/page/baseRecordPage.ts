@@ -471,6 +471,11 @@ export class BaseRecordPage
     return this.whenFieldLeft(new Turns(this).begin(), () => this.showSaved(operationConfig));
   }
 
+  /** Shows what another page has saved of the record until that is read anew. */
+  showUntilRead(saved: BaseModel): void {
+    if (this.isRecordShown && this.record && isSame(this.record, saved)) this.showBeneath(saved);
+  }
+
   private showSaved({ record: saved, modifiedColumns, useSourceRecord }: OperationConfig): void {
     const record = this.record as BaseModel;
     const isOwn = isSame(record, saved);

@@ -2,7 +2,7 @@ import type { Locator } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { openGalleryEach } from "./phone";
 import { field, page, press, run, settle, show, type } from "./shown";
-import { editInPlace, middleOf, tapTwice } from "./touch";
+import { drag, editInPlace, middleOf, tapTwice } from "./touch";
 
 // Nothing that the user has done on a page goes with it unless he says so.
 
@@ -142,6 +142,18 @@ describe("a preview page", () => {
     await amount.fill("9");
     await back();
     expect([await isAsked(), await writes()]).toEqual([false, [["update", "Amount"]]]);
+  });
+
+  test("shows the next record with no row swiped aside, though it is kept", async () => {
+    await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
+    const { x, y } = (await page.getByText("Nordwind Logistics").first().boundingBox()) ?? { x: 0, y: 0 };
+    await drag(page, [x + 200, y + 10], [x + 180, y + 10], [x + 100, y + 10], [x + 20, y + 10]);
+    const opened = page.locator(".x-draggable-actions-open");
+    await opened.waitFor();
+    await back();
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
+    await settle();
+    expect([await title(), await opened.count()]).toEqual(["Contact", 0]);
   });
 
   test("keeps no detail's record in which nothing was typed, and none that the rules refuse", async () => {

@@ -184,6 +184,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   override launch(): Promise<void> {
     this.setMasked(true);
+    // A page that was kept may have been left with a row swiped aside.
+    this.getView()?.currentDraggableCmp?.animateOffset(0);
     this.getView()?.showEditButton(this.getChangeModeOperations().canUpdate)?.disable();
     return super.launch();
   }

@@ -5,8 +5,11 @@ import type { StartedServer } from "../../dev/server/servers";
 import type { Turns } from "./turns";
 import type { PageName } from "./world";
 
-/** What can happen to a request. All but "lost" and "broken" are written before the answer goes astray. */
-export const troubles = ["lost", "unheard", "twice", "late", "torn", "broken"] as const;
+/**
+ * What can happen to a request. All but "lost", "broken" and "empty" are written before the answer goes astray. The last two are
+ * answered with success and without a word, but for files, which may be empty.
+ */
+export const troubles = ["lost", "unheard", "twice", "late", "torn", "broken", "empty", "emptied"] as const;
 export type Trouble = (typeof troubles)[number];
 
 /** What becomes of a request: trouble, an answer in the server's place, or something that happens while the server's is on its way. */
@@ -46,10 +49,12 @@ export class Network {
       if (typeof trouble === "object") return trouble;
       if (trouble === "lost") return "cut";
       if (trouble === "broken") return { status: 500, headers: { "content-type": "text/plain" }, body: "Out of order" };
+      if (trouble === "empty" && page) return { status: 200 };
       if (trouble === "twice") await serve();
       const answer = await serve();
       if (typeof trouble === "function") await trouble();
       if (trouble === "late") return "late";
+      if (trouble === "emptied" && page && answer !== "cut" && answer.status < 300) return { status: 200 };
       if (trouble === "unheard" || answer === "cut") return "cut";
       return trouble === "torn" ? { ...answer, headers: { ...answer.headers, "x-torn": "yes" } } : answer;
     } finally {

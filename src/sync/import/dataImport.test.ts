@@ -81,6 +81,27 @@ test("rows that haven't changed come once more when the configuration wants more
   expect((await client.read(Name))[id(301)]?.Data).toMatch(/ann\.png$/);
 });
 
+test("rows that haven't changed come once more when the user reads another language", async () => {
+  const importIn = async (cultureName: string) => {
+    await client.call(({ CurrentUserInfo }: Client, cultureName: string) => {
+      Object.assign(CurrentUserInfo, { cultureName });
+    }, cultureName);
+    const modelDataImportConfig = [{ Name: "Contact", SyncColumns: ["Name"] }];
+    return (await client.synchronize("DataImport", { modelDataImportConfig })).told[0];
+  };
+  expect([await importIn("de-DE"), await importIn("de-DE")]).toEqual([
+    ["Contact", 4],
+    ["Contact", "none"],
+  ]);
+  // Earlier versions noted no language.
+  await client.run(`UPDATE [SysMobileData] SET [Value] = replace([Value], ',"culture":"de-DE"', '')`);
+  expect([await importIn("en-GB"), await importIn("fr-FR"), await importIn("fr-FR")]).toEqual([
+    ["Contact", "none"],
+    ["Contact", 4],
+    ["Contact", "none"],
+  ]);
+});
+
 test("a row that is imported anew keeps its details, and what the user typed in columns that aren't imported", async () => {
   const config = { modelDataImportConfig: ["ContactCommunication", { Name: "Contact", SyncColumns: ["Name"] }] };
   for (const Name of ["Ben", "Benjamin"]) {

@@ -16,7 +16,7 @@ import { idsAtOnce } from "../serverRecords";
 import { slices } from "../slices";
 import { BaseDataSyncModule, type DataSync, type DataSyncConfig } from "./dataSyncModule";
 import { type ExpandedLookups, withLookups } from "./importedColumns";
-import { isScopeImported, noteImportedScope, scopeOf } from "./importedScope";
+import { completeScopes, isScopeImported, noteImportedScope, scopeOf } from "./importedScope";
 import type { DataImportSyncItem } from "./syncItem";
 
 export interface DataImportConfig extends DataSyncConfig {
@@ -95,6 +95,7 @@ export class DataImportSyncModule extends BaseDataSyncModule {
 
   static override async startSync(sync: Import): Promise<void> {
     const items = Object.values(sync.syncItems).filter(({ model }) => !model.IsVirtual);
+    await completeScopes();
     await Promise.all(items.map((item) => this.prepareModel(item, sync)));
     await this.calculateTotalForAllModels(items, sync);
     for (const item of items) {

@@ -1,10 +1,11 @@
 import { decode } from "#core/texts/json";
+import { currentUserInfo } from "#core/user/currentUserInfo";
 import type { BaseModelClass } from "#data/models/baseModel";
 import { systemData } from "#database/local/systemData";
 import type { DataImportSyncItem } from "./syncItem";
 
-// The configuration can want more of a model than before: other columns, or other rows. Those that haven't changed since the
-// last import come only if all are read once more.
+// The configuration can want more of a model than before, other columns or other rows, and the user texts in another language.
+// Rows that haven't changed since the last import come only if all are read once more.
 
 const key = "ImportedScopes";
 
@@ -12,6 +13,8 @@ export interface Scope {
   columns: readonly string[];
   /** Which rows are wanted, as text. */
   filters: string;
+  /** The language in which the server has answered. */
+  culture?: string | null;
 }
 type Scopes = Record<string, Scope | undefined>;
 
@@ -29,13 +32,29 @@ export function scopeOf({
   const columns = files ? [...syncColumns, `${files.Name} with files`] : syncColumns;
   const { SyncFilter, QueryFilter, SyncByParentObjectWithRights } = dataImportConfig;
   // The newer form of a filter may have been made of the older one, with other names and dates each time.
-  return { columns, filters: JSON.stringify([SyncFilter ?? QueryFilter, SyncByParentObjectWithRights], plain) };
+  const { cultureName: culture } = currentUserInfo;
+  return {
+    columns,
+    culture,
+    filters: JSON.stringify([SyncFilter ?? QueryFilter, SyncByParentObjectWithRights], plain),
+  };
+}
+
+/** Earlier versions noted no language: what they have imported counts as being in the present one. */
+export async function completeScopes(): Promise<void> {
+  const { cultureName: culture } = currentUserInfo;
+  const known = Object.entries(await read());
+  if (!culture || known.every(([, scope]) => scope?.culture)) return;
+  const complete = known.map(([name, scope]) => [name, scope && { ...scope, culture: scope.culture ?? culture }]);
+  await systemData.setValue(key, JSON.stringify(Object.fromEntries(complete)));
 }
 
 /** Whether the last import has brought all that is wanted by now. */
-export async function isScopeImported(modelName: string, { columns, filters }: Scope): Promise<boolean> {
+export async function isScopeImported(modelName: string, { columns, filters, culture }: Scope): Promise<boolean> {
   const known = (await read())[modelName];
-  return !known || (known.filters === filters && columns.every((name) => known.columns.includes(name)));
+  if (!known) return true;
+  const isSame = known.filters === filters && (known.culture ?? culture) === culture;
+  return isSame && columns.every((name) => known.columns.includes(name));
 }
 
 export async function noteImportedScope(modelName: string, scope: Scope): Promise<void> {

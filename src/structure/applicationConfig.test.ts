@@ -8,7 +8,10 @@ import { applicationConfig } from "./applicationConfig";
 import type { Manifest } from "./manifest";
 
 for (const name of ["City", "Deal"]) defineModel({ name, columns: [{ name: "Size", columnType: ColumnTypes.number }] });
-defineModel({ name: "Contact", columns: ["Name", "D"].map((name) => ({ name, columnType: ColumnTypes.string })) });
+defineModel({
+  name: "Contact",
+  columns: ["Name", "C", "D", "R"].map((name) => ({ name, columnType: ColumnTypes.string })),
+});
 
 const warnings = vi.spyOn(logger, "warn").mockImplementation(() => {});
 beforeEach(() => {
@@ -87,7 +90,7 @@ test("a record's query gets the columns of lists, rules and import in a copy; it
   const { recordQueryConfig, gridQueryConfig, columnSets, businessRulesModelColumns } =
     applicationConfig.getModelConfig("Contact");
   recordQueryConfig.addColumns("A", "Name");
-  gridQueryConfig.addColumns("Name", "C");
+  gridQueryConfig.addColumns("Name", "Gone", "C");
   businessRulesModelColumns.push("R");
   columnSets.add({
     name: "phones",

@@ -174,14 +174,15 @@ class ApplicationConfig extends Base {
     return query;
   }
 
-  /** Adds what lists and business rules read, and what is imported: of that, what the model has. */
+  /** Adds what lists and business rules read, and what is imported, as far as the model has it. */
   appendModelDataImportConfigColumns(queryConfig: QueryConfig): void {
     const { gridQueryConfig, businessRulesModelColumns } = this.getModelConfig(queryConfig.modelName ?? "");
     const model = find<BaseModelClass>(queryConfig.modelName ?? "");
-    const imported = this.getSyncColumns(queryConfig.modelName ?? "").filter(
-      (path) => !model || modelUtils.isOppositeReferenceColumn(path) || model.hasColumn(path.split(".")[0] ?? ""),
-    );
-    queryConfig.addColumns(gridQueryConfig.columns, businessRulesModelColumns, imported);
+    const isThere = (path: string) =>
+      !model || modelUtils.isOppositeReferenceColumn(path) || model.hasColumn(path.split(".")[0] ?? "");
+    const imported = this.getSyncColumns(queryConfig.modelName ?? "");
+    const wanted = [...gridQueryConfig.columns, ...businessRulesModelColumns, ...imported];
+    queryConfig.addColumns(wanted.filter(isThere));
   }
 
   /** A row may stand in several details of one model: each reads all that is kept of it. */

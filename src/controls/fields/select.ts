@@ -5,6 +5,7 @@ import { Filter } from "#data/filters/filter";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import type { DataOperation } from "#data/proxies/dataOperation";
+import { leaveOutGone } from "#data/queries/goneColumns";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore, type DataLoadConfig } from "#data/stores/baseStore";
 import type { Button } from "#screen/button";
@@ -268,7 +269,7 @@ export class Select extends options(PickedField, {
 
   onStoreBeforeLoad(store: BaseStore, operation: DataOperation): void {
     operation.filters = this.storeFilters;
-    operation.config.queryConfig = this.getQueryConfig();
+    operation.config.queryConfig = leaveOutGone(this.getQueryConfig());
     this.fire("storebeforeload", this, store, operation);
   }
 

@@ -5,6 +5,7 @@ import { ApplicationMode, ColumnTypes, FolderType } from "#core/vocabulary/enums
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { defineModel } from "#data/models/modelFactory";
+import type { QueryConfig } from "#data/queries/queryConfig";
 import { BaseStore } from "#data/stores/baseStore";
 import { mobileProfileManager } from "#database/local/profileManager";
 import { Connection } from "#device/facades/connection";
@@ -277,6 +278,19 @@ describe("a newer question", () => {
     (await ask()).fail(failure);
     expect(shown(page)).toEqual([]);
   });
+});
+
+test("a column that the model has no more is neither read nor sorted by, and stays in filters", async () => {
+  const page = open();
+  page.initializeQueryConfig();
+  const orderByColumns = ["Gone", "Day"];
+  page.getQueryConfig().setConfig({ columns: ["Name", "Gone", "Firm.Title", "Firm.Gone"], orderByColumns });
+  page.view.filters.addFilter(on("Gone", "A"));
+  page.loadData();
+  const { config, filters } = (await ask()).operation;
+  const { columns, orderByColumns: order } = config.queryConfig as QueryConfig;
+  expect([columns, order.map(({ column }) => column)]).toEqual([["Name", "Firm.Title"], ["Day"]]);
+  expect(JSON.stringify(conditions(filters as Filter))).toContain('["Gone","A"]');
 });
 
 test("records read anew come down to the place in view, wherever the user scrolls meanwhile; others begin at the top", async () => {

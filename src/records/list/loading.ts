@@ -10,6 +10,7 @@ import { applicationUtils } from "#data/application/applicationUtils";
 import { serverReach } from "#data/application/serverReach";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { findListSource } from "#data/proxies/deviceOrServer";
+import { leaveOutGone } from "#data/queries/goneColumns";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore, DataLoadConfig } from "#data/stores/baseStore";
 import { dataUtils } from "#data/utilities/dataUtils";
@@ -104,7 +105,8 @@ export class ListLoading extends Base {
     const filters = this.getFilters();
     store.setFilters(filters);
     operation.filters = filters;
-    Object.assign(operation.config, { queryConfig: this.getQueryConfig(), cancellationId: this.getCancellationId() });
+    const queryConfig = leaveOutGone(this.getQueryConfig());
+    Object.assign(operation.config, { queryConfig, cancellationId: this.getCancellationId() });
     store.setConfig({ proxyType: this.getProxyType() ?? null });
     if (this.isDataServiceSupported()) {
       const queryFilters = this.getReadQueryFilters();

@@ -30,3 +30,10 @@ test("an application whose structure changes and is given up, in Node.js", async
   });
   expect(client.uncaught).toEqual([]);
 });
+
+test("a model is there under its bare name, unless that is taken, and scripts may use the name for something else", () => {
+  const define = (name: string) => client.run(`Quovane.defineModel({ name: "${name}", columns: [] })`);
+  for (const name of ["Deal", "Deal", "Contact", "Event"]) define(name);
+  const found = client.run("const Contact = 'somebody'; [Deal, Contact, typeof Event.prototype.preventDefault]");
+  expect(found).toEqual([client.Quovane.getModelClass("Deal"), "somebody", "function"]);
+});

@@ -59,7 +59,21 @@ export function defineModel(model: ModelDescription): BaseModelClass {
     options: { idProperty: model.idProperty ?? primaryColumnName, fields, ...model.options },
   }) as unknown as BaseModelClass;
   cls.initFields();
+  if (!model.name.includes(".")) nameGlobally(cls, model.name);
   return cls;
+}
+
+const globallyNamed = new WeakSet<object>();
+
+/**
+ * Scripts also say "Contact.load(…)". What the page itself calls so, such as "Event", stays; and a script may use the name for
+ * something else.
+ */
+function nameGlobally(cls: BaseModelClass, name: string): void {
+  const present = Object.getOwnPropertyDescriptor(globalThis, name);
+  if (present && !globallyNamed.has(present.value)) return;
+  globallyNamed.add(cls);
+  Object.defineProperty(globalThis, name, { value: cls, writable: true, configurable: true });
 }
 
 /** For the modules made from the server's descriptions. */

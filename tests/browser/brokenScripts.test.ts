@@ -128,10 +128,14 @@ test("scripts that keep the user from synchronizing are left out once, so that b
   expect(await isPlain()).toBe(true);
 
   await deliver(`Quovane.override("Quovane.Mask", { hide() { ${broken} } });`);
-  await page.clock.install();
+  // Its mask stays for ever; the test needn't wait for as long as a user has to.
+  await page.addInitScript(() => {
+    const wait = setTimeout as (work: () => void, time?: number) => number;
+    Object.assign(globalThis, {
+      setTimeout: (work: () => void, time?: number) => wait(work, time === 30_000 ? 1000 : time),
+    });
+  });
   await restart(page);
-  await page.getByText("Loading...").waitFor();
-  await page.clock.fastForward(30_000);
   await restart(page);
   expect(await isPlain()).toBe(true);
 

@@ -92,8 +92,7 @@ export class MainPageController
     application.on("authenticationfailed", this.onAuthenticationFailed, this);
     // What waits for the end of the sign-in is opened after that.
     application.on("signinleft", this.onSignInLeft, this, { order: "before" });
-    // The menu marks the entry that was chosen only when its page has been opened.
-    pageNavigator.on("pagefailed", (page, error) => queueMicrotask(() => this.leaveFailedPage(page, error)));
+    pageNavigator.on("pagefailed", this.leaveFailedPage, this);
     syncServiceProgress.on("recordschanged", readAllAnew, this);
     // Whoever asked for a run hears of its end first.
     for (const event of ["finish", "failure"]) syncServiceProgress.on(event, tellOfRefusals, this, { order: "after" });
@@ -312,9 +311,11 @@ export class MainPageController
   }
 
   /** The page has come, and fails as it opens: the user is where they were before, or at the menu. */
-  private leaveFailedPage(page: PageHistoryItem, error: unknown): void {
+  private async leaveFailedPage(page: PageHistoryItem, error: unknown): Promise<void> {
+    // The menu marks the entry that was chosen only after this.
+    await Promise.resolve();
     const isOpen = () => pageNavigator.isStaying(page);
-    while (isOpen() && (router.Manager?.history.getLength() ?? 0) > 1) router.back();
+    for (let places = router.Manager?.history.getLength() ?? 0; places > 1 && isOpen(); places--) router.back();
     if (isOpen()) this.returnToStart();
     page.rawConfig.onPageGivenUp?.();
     const exception = error instanceof Exception ? error : createExceptionByError(error as Error);

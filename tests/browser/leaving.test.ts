@@ -18,8 +18,43 @@ const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) 
 const refuse = (message: string) =>
   run(`Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "${message}" })); 0`);
 
+/** Scripts of the configuration that leave out the answer until they are mended; `late` gives it after all. */
+const silent = {
+  handler: `Quovane.sdk.Model.setModelEventHandler("Contact", "Updating", ({ success }) => answer(success))`,
+  rule: `Quovane.sdk.Model.addBusinessRule("Contact", { name: "Silent", ruleType: "Quovane.CustomRule",
+    events: [Quovane.BusinessRuleEvents.Save], executeFn: (...[, , , , { success }]) => answer(success) })`,
+  step: `{
+    const page = Quovane.PageNavigator.getLastPageController();
+    page.onBeforeDataSave = (callback) => answer(() => callback.call(page));
+  }`,
+};
+const silence = (script: string) => run(`answer = (success) => void (late = success); ${script}; 0`);
+const mend = () =>
+  run(`answer = (success) => success();
+    Quovane.sdk.Model.removeModelEventHandler("Contact", "Updating");
+    Quovane.sdk.Model.removeBusinessRule("Contact", "Silent"); 0`);
+
 describe("an edit page", () => {
   openGalleryEach("editPage", show);
+
+  test.each(Object.entries(silent))(
+    "is there again for who ends a script that never answers: a %s",
+    async (_, script) => {
+      await press("Change Andrea");
+      await silence(script);
+      await field("Job title").fill("Pilot");
+      // Seconds go by like moments.
+      await run("{ const wait = setTimeout; setTimeout = (work, time) => wait(work, time / 100); }");
+      await press("Save");
+      await page.getByRole("status").getByRole("button", { name: "Cancel" }).tap();
+      await run("late() ?? 0");
+      await settle();
+      expect([await title(), await field("Job title").inputValue(), await writes()]).toEqual(["Contact", "Pilot", []]);
+      await mend();
+      await press("Save");
+      expect([await title(), await writes()]).toEqual(["Contacts, read anew", [["update", "JobTitle"]]]);
+    },
+  );
 
   test("asks before it goes with what was typed, even if the field has the focus still", async () => {
     await press("Change Andrea");
@@ -115,6 +150,27 @@ describe("a preview page", () => {
       "Contacts, read anew",
       [["update", "JobTitle"]],
     ]);
+  });
+
+  test("waits for a script before the record is written, and asks who goes once more", async () => {
+    await silence(silent.handler);
+    await field("Job title").fill("Pilot");
+    await back();
+    expect([await isAsked(), await title(), await writes()]).toEqual([false, "Contact", []]);
+    await run("late() ?? 0");
+    await settle();
+    const written = [["update", "JobTitle"]];
+    expect([await title(), await writes()]).toEqual(["Contacts, read anew", written]);
+    await run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
+    await settle();
+    await field("Job title").fill("Director");
+    await back();
+    await back();
+    expect(await isAsked()).toBe(true);
+    await press("Yes");
+    await run("late() ?? 0");
+    await mend();
+    expect([await title(), await writes()]).toEqual(["Contacts, read anew", written]);
   });
 
   test("asks before a number goes that the browser can't read, also that of a detail's new record", async () => {

@@ -8,6 +8,7 @@ import { published } from "#toolkit/classes/publish";
 import type { Operation } from "#toolkit/records/operation";
 import type { RecordModel } from "#toolkit/records/record";
 import { type AssociatedRecords, associatedRecordsOf } from "./associatedRecords";
+import { hold } from "./holds";
 import { type ModelEventHandler, modelSettings } from "./modelSettings";
 
 export interface EventConfig {
@@ -127,18 +128,22 @@ export class EventManager extends Base {
       let hasEnded = false;
       let hasAnswered = false;
       let isLate = false;
+      let release = () => {};
       const goOn = () => {
         if (hasEnded) return;
         hasEnded = hasAnswered = true;
+        release();
         if (isLate) this.executeEventHandlersSynchronously(next + 1);
       };
       const cancelled = () => {
         if (hasEnded) return;
         hasEnded = true;
+        release();
         run(this.config?.cancelled, this.config?.scope, []);
       };
       this.callHandler(this.calls[next] as Call, goOn, cancelled);
       isLate = true;
+      if (!hasEnded) release = hold(this.config?.records ?? [], cancelled);
       if (!hasAnswered) return;
     }
     const [failure] = this.failures;

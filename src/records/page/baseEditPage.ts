@@ -33,6 +33,7 @@ import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
 import { findOpenings } from "./goneRecords";
 import { findUnsavedPicture } from "./recordPictures";
+import { watchSave } from "./saveWatch";
 import { type Saving, savedForSure } from "./saving";
 import { replaceOutdated } from "./savingOperations";
 
@@ -44,6 +45,8 @@ export class BaseEditPage extends options(BaseRecordPage, {
 }) {
   /** Opens its picker when the page is shown again. */
   currentLookup: LookupEdit | null = null;
+  /** Ends looking whether a script holds up the save. */
+  private endWatch = () => {};
   /** The input that has the focus. */
   currentEditComponent: HTMLElement | null = null;
 
@@ -237,8 +240,10 @@ export class BaseEditPage extends options(BaseRecordPage, {
       return;
     }
     const saving = this.beginSaving(previous);
+    this.endWatch = watchSave(this, saving);
     this.executeAllRulesBeforeSave(
       saving.later(() => {
+        if (saving.isOver) return;
         if (saving.record.isDirtyWithAssociations()) {
           this.attempt(saving, () => this.onBeforeDataSave(() => this.attempt(saving, () => this.doSaveData())));
           return;
@@ -256,7 +261,8 @@ export class BaseEditPage extends options(BaseRecordPage, {
       else environment.reportUncaught(exception);
     });
     answer({ failure }, async () => {
-      await save();
+      // The user may have ended what a script held up.
+      if (!saving.isOver) await save();
       return [];
     });
   }
@@ -290,6 +296,7 @@ export class BaseEditPage extends options(BaseRecordPage, {
 
   override processRulesAfterSave(isValid: boolean, success: () => void, failure?: (() => void) | null): void {
     if (!isValid) {
+      this.endWatch();
       this.saving = null;
       this.enableSaveButton();
     }

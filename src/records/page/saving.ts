@@ -72,7 +72,8 @@ const findAwaited = ({ data }: BaseModel): Promise<boolean>[] =>
  * - "saved" and "failed": the answer has come.
  */
 export class Saving {
-  state: "begun" | "sent" | "ahead" | "saved" | "failed" = "begun";
+  private presentState: "begun" | "sent" | "ahead" | "saved" | "failed" = "begun";
+  onStateChange: (() => void) | null = null;
   /** What was sent; nothing while a script writes the record in its own way. */
   private sentChanges: Changes | null = null;
   place: SavingPlace = {};
@@ -88,6 +89,15 @@ export class Saving {
     /** It writes what was typed while that one was under way. */
     readonly previous: Saving | null = null,
   ) {}
+
+  get state() {
+    return this.presentState;
+  }
+
+  set state(state) {
+    this.presentState = state;
+    this.onStateChange?.();
+  }
 
   get pageConfig(): PageSettings | undefined {
     return this.item?.rawConfig;

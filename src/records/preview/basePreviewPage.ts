@@ -30,6 +30,8 @@ import { serverReach } from "#data/application/serverReach";
 import { detailsOf, restoreDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
+import { findHold, type Hold } from "#data/models/holds";
+import { hasInput } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { BaseStore } from "#data/stores/baseStore";
 import {
@@ -341,22 +343,35 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   // Leaving the page
 
   override holdsInput(): boolean {
-    return Boolean(this.getInPlaceEditingConfig()?.replacedComponent) || super.holdsInput();
+    return Boolean(this.getInPlaceEditingConfig()?.replacedComponent || this.findInputHold()) || super.holdsInput();
   }
 
   async saveInput(): Promise<boolean> {
     if (this.unreadableInput.find() || this.getPageHistoryItem()?.isRecordGone) return true;
     this.endInPlaceEditing();
     await this.finishChecking();
+    await this.finishScripts();
     if (!this.holdsInput()) return false;
     if (this.getInPlaceEditingConfig()) return true;
     this.doSaveData();
     const { saving } = this;
     await this.finishChecking();
+    await this.finishScripts();
     return saving?.state === "begun";
   }
 
+  /** The script for which the user's input waits, before it is written. */
+  private findInputHold(): Hold | undefined {
+    return this.record && hasInput(this.record) ? findHold(this.record) : undefined;
+  }
+
+  private async finishScripts(): Promise<void> {
+    for (let hold = this.findInputHold(); hold; hold = this.findInputHold()) await hold.ended;
+  }
+
+  /** A script that holds it up may never answer. */
   dropInput(): void {
+    for (let hold = this.findInputHold(); hold; hold = this.findInputHold()) hold.end();
     this.unreadableInput.clear();
     this.completeInPlaceEditingComponent(true);
     this.rejectChanges();

@@ -3,6 +3,7 @@ import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { ColumnTypes } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
+import { findHold } from "#data/models/holds";
 import { defineModel } from "#data/models/modelFactory";
 import { endSilently } from "#toolkit/answer";
 import { settled, TestClock } from "../../../tests/clock";
@@ -184,6 +185,26 @@ test("a stop waits for the rule that runs, undoes what rules did and drops all r
   expect(undone).toHaveBeenCalledOnce();
   manager.stopExecutingRules({ callback: () => heard.push("stopped at once") });
   expect(take()).toEqual(["stopped at once"]);
+});
+
+test("who ends a rule that doesn't report ends what waits for it, and the next request is served", () => {
+  let report: Work = () => {};
+  const { ask, take } = start(rule("slow", (record, answers) => report(record, answers)));
+  const record = order("a");
+  ask("first", [record]);
+  ask("second", [order("b")]);
+  findHold(record)?.end();
+  report = succeed;
+  ask("third", [record]);
+  expect([take(), findHold(record)]).toEqual([
+    [
+      ["first", "dropped"],
+      ["second", "dropped"],
+      ["a", "slow", true],
+      ["third", true],
+    ],
+    undefined,
+  ]);
 });
 
 test("developers hear of a rule that doesn't report", async () => {

@@ -2,6 +2,7 @@ import type { Exception } from "#core/failures/exception";
 import { logger } from "#core/log/logger";
 import { startup } from "#core/startup/startup";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
+import { hold } from "#data/models/holds";
 import type { BusinessRule } from "#structure/pageSettings";
 import { answer, run } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
@@ -197,9 +198,11 @@ export class BusinessRulesManager extends Evented {
     this.currentRule = rule;
     this.state = "running";
     let isRunning = true;
+    let release = () => {};
     const report = (handle: () => void) => {
       if (!isRunning) return;
       isRunning = false;
+      release();
       this.watchdog.cancel();
       this.handleReport = handle;
       this.state = "reported";
@@ -225,6 +228,13 @@ export class BusinessRulesManager extends Evented {
     // A rule that throws has failed, too, unless it has reported already.
     const thrown = (error: Exception) => (isRunning ? failure(error) : environment.reportUncaught(error));
     answer({ failure: thrown, cancelled }, () => rule.execute(record, columnName, {}, answers, event) as []);
+    if (!isRunning) return;
+    // Whoever waits behind it would else be held up by the same rule next.
+    release = hold([record], () => {
+      const waiting = this.queue.splice(0);
+      cancelled();
+      for (const request of waiting) run(request.cancelled, request.scope, []);
+    });
   }
 
   /** Raises an event. A listener that throws has its error told, and the rules go on. */

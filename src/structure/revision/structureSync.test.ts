@@ -131,6 +131,8 @@ test("what came twice as somebody else's word is asked for until the server answ
   controls.rule({ match: { path: "MobileContactModelConfig", times: 3 }, do: { status: 200, body: "Too busy" } });
   expect((await synchronize()).heard).toEqual(["6 to fetch", "done"]);
   expect(await synchronize()).toEqual({ heard: ["done"], asked: ["MobileContactModelConfig"] });
+  controls.rule({ match: { path: "MobileContactModelConfig" }, do: { status: 500 } });
+  expect((await synchronize()).heard).toEqual(["done"]);
   expect((await synchronize()).heard).toEqual(["1 to fetch", "done"]);
   expect(readFileSync(fileOf(1, "src/MobileContactModelConfig.js"), "utf8")).not.toBe("Too busy");
   expect(await synchronize()).toEqual({ heard: ["done"], asked: [] });

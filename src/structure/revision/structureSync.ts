@@ -178,15 +178,24 @@ class AppStructureSyncModule extends Base {
       if (type === ItemTypes.Metadata ? decode(text, true) : isScript(text)) continue;
       const isWritten =
         section === "models" || isGeneratedPage(this.newAppMetadata.attachedMetadata?.[section]?.[name]);
-      if (isWritten || markOf(await this.fetchScript(section, name, text)) !== markOf(text)) return false;
+      if (isWritten || (await this.hasOther(section, name, text))) return false;
     }
     return true;
   }
 
-  private fetchScript(section: Section, name: string, known: string): Promise<string> {
+  /** Where nobody answers that, the run goes on with what there is: it may have much to send. */
+  private async hasOther(section: Section, name: string, known: string): Promise<boolean> {
     const { culture } = this.userSyncConfig;
     const request = { name, culture, isSystem: section === "sys", known, suppressRequestEvents: true };
-    return promised((answers) => MobileCodeService.getStructureElement({ ...request, ...answers }));
+    try {
+      const text = await promised<string>((answers) =>
+        MobileCodeService.getStructureElement({ ...request, ...answers }),
+      );
+      return markOf(text) !== markOf(known);
+    } catch (error) {
+      if (isSilence(error)) throw error;
+      return false;
+    }
   }
 
   /** Fills the new revision's folder. When only the switches have changed there is nothing to fetch, and no new table. */

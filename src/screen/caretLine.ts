@@ -32,16 +32,15 @@ export function showCaretLine(input: Element): DOMRect {
   const top = `${offsetTop - scrollTop}px`;
   Object.assign(copy.style, { position: "absolute", top, left: `${offsetLeft}px`, width: `${offsetWidth}px` });
   Object.assign(copy.style, { visibility: "hidden", whiteSpace: "pre-wrap" });
-  const line = node("span");
-  if (selectionEnd < value.length) {
-    // A word that finds no room in a line takes the caret along to the next one.
-    line.textContent = /^\S*/.exec(value.slice(selectionEnd, selectionEnd + 50))?.[0] ?? "";
-    copy.append(value.slice(0, selectionEnd), line, "\u200b");
-  } else {
+  // A word that finds no room in a line takes the caret along to the next one.
+  const line = node("span", "", /^\S+/.exec(value.slice(selectionEnd, selectionEnd + 50))?.[0] ?? "\u200b");
+  // Of what has no width browsers scroll only the upper edge into sight.
+  Object.assign(line.style, { paddingInlineEnd: "1px", marginInlineEnd: "-1px" });
+  if (selectionEnd < value.length) copy.append(value.slice(0, selectionEnd), line);
+  else {
     copy.style.height = `${offsetHeight}px`;
     Object.assign(copy.style, { display: "flex", alignItems: "end" });
     copy.append(line);
-    line.textContent = "\u200b";
   }
   input.after(copy);
   const place = show(line);

@@ -399,6 +399,7 @@ describe("a number field", () => {
 
   test.each([
     ["en-GB", "12,5", 12.5, "12.5"],
+    ["en-GB", "-,5", -0.5, "-0.5"],
     ["en-GB", "1.234,50", 1234.5, "1234.5"],
     ["en-GB", "1.250", 1.25, "1.25"],
     ["de-DE", "1.250", 1250, "1250"],
@@ -433,10 +434,15 @@ describe("a number field", () => {
     await page.keyboard.type("1.5");
     expect(await input.inputValue()).toBe("1.5");
     await input.evaluate((element) => element.setAttribute("lang", "de"));
-    await input.selectText();
-    await page.keyboard.type("12.");
-    await leave();
-    expect([await run("field.getValue()"), await run("field.getIsValid()")]).toEqual([12, true]);
+    for (const [text, value] of [
+      ["12.", 12],
+      ["12.,5", 12.5],
+    ] as const) {
+      await input.selectText();
+      await page.keyboard.type(text);
+      await leave();
+      expect([await run("field.getValue()"), await run("field.getIsValid()")]).toEqual([value, true]);
+    }
   });
 
   test("says so whenever its text is no number, until there is one", async () => {

@@ -399,7 +399,7 @@ test("the line in which the user writes stays above the keyboard, however long t
     await page.evaluate((line) => {
       const area = document.activeElement as HTMLTextAreaElement;
       area.closest(".x-scroll-container")?.scrollTo(0, 0);
-      area.setSelectionRange(line * 8, line * 8);
+      area.setSelectionRange(line * 8 + 7, line * 8 + 7);
     }, line);
     await work();
     return page.evaluate(async (keyboardHeight) => {

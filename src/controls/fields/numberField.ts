@@ -186,8 +186,8 @@ export class NumberField extends options(TextField, {
   }
 
   private putSign(sign: string): void {
-    // Browsers don't tell where the caret of a number is, but what is typed there shows it.
-    const held = this.input?.getText() ?? "";
+    // Browsers don't tell where the caret of a number is, but what is typed there shows it. Nor do all read one that ends so.
+    const held = this.input?.getText() || this.written.text;
     let mark = 12;
     while (held.includes(String(mark))) mark++;
     insert(String(mark));
@@ -206,12 +206,14 @@ export class NumberField extends options(TextField, {
 
   /** Each browser reads a point, but a comma only in its own language, which needn't be the user's. */
   private insertPoint(sign: string): void {
+    const { validity } = this.inputElement as HTMLInputElement;
+    const wasBad = validity.badInput;
     if (sign === ",") {
       insert(",0");
       const isRead = this.input?.getText().includes(".");
       document.execCommand("delete");
       if (isRead) return;
-      if ((this.inputElement as HTMLInputElement).validity.badInput) document.execCommand("delete");
+      if (validity.badInput && !wasBad) document.execCommand("delete");
     }
     insert(".");
   }

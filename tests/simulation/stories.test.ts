@@ -378,6 +378,23 @@ test("what others write is read once, though a new record is refused that was cu
   await expectAgreement();
 });
 
+test("on an iPhone, too, a batch is sent once when it isn't answered in time, and then change by change", async () => {
+  await world.call(({ Platform }: Client) => {
+    Platform.isIOS = true;
+  });
+  await work("Activity", 250, { Title: "Mine" }, true);
+  let batches = 0;
+  world.network.watch = async ({ address, body }) => {
+    if (!decodeURIComponent(address).includes("$batch") || !body.includes("Mine")) return undefined;
+    batches++;
+    return "late";
+  };
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  expect(batches).toBe(1);
+  world.network.watch = async () => undefined;
+  await expectAgreement();
+});
+
 /** Starts the page in the background, which does one run. */
 async function synchronizeInBackground(): Promise<unknown> {
   await world.startClient("SyncServicePage");

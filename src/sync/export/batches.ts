@@ -1,7 +1,7 @@
 import { TimeoutException } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
 import { serviceUtils } from "#core/responses/serviceUtils";
-import { LogActions, SyncSteps } from "#core/vocabulary/enums";
+import { LogActions, SyncSteps, WebRequestTimeouts } from "#core/vocabulary/enums";
 import type { BaseModel } from "#data/models/baseModel";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import { EntityData } from "#remote/entityData/entityData";
@@ -26,6 +26,8 @@ interface Item {
 
 const { Create, Update, Delete } = LogActions;
 const gatewayTimeout = 504;
+/** An iPhone's silence has requests sent again, as they are. A batch has to have ended before that, so that it's made smaller. */
+const silence = WebRequestTimeouts.OData + 10_000;
 /** So many records have their files sent side by side. */
 const uploadsAtOnce = 4;
 
@@ -127,9 +129,10 @@ function requestFor(item: Item, told: Told): EntityRequest | null {
 /** Answers the changes that the server refused; it makes all others. Null: it took offence at the whole, or too much time. */
 async function send(requests: readonly EntityRequest[]): Promise<readonly ChangeError[] | null> {
   const request = requestBuilder.buildRequest({ isBatchRequest: true, asChangeRequests: true, requests });
+  const settings = { isBatchRequest: true, continueIfError: true, isCancelable: false, timeout: silence };
   try {
     const { errors } = await promised<{ errors: readonly ChangeError[] }>((answers) =>
-      EntityData.sendRequest({ request, isBatchRequest: true, continueIfError: true, isCancelable: false, ...answers }),
+      EntityData.sendRequest({ request, ...settings, ...answers }),
     );
     // Where a refusal is of nothing that was sent, nobody could say which changes were made.
     return errors.every(({ position }) => requests[position]) ? errors : null;

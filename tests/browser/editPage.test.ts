@@ -641,6 +641,25 @@ describe("on a phone", () => {
       await page.getByText("This is no email address").waitFor();
     });
 
+    test("stays when its record comes twice while a rule still looks at it", async () => {
+      await press("Change Andrea");
+      await run(`held = []; Quovane.sdk.Model.addBusinessRule("Contact", { name: "Slow", ruleType: Quovane.RuleTypes.Custom,
+        events: ["load"], triggeredByColumns: ["Name"],
+        executeFn(record, rule, column, data, answers) { held.push(answers); } }) ?? 0`);
+      const read = () => run("void Quovane.PageNavigator.getLastPageController().loadData()");
+      await read();
+      await expect.poll(() => run("held.length")).toBe(1);
+      await read();
+      await settle();
+      await type("Job title", "Director");
+      await field("Job title").blur();
+      await run("held.shift().success(); Quovane.sdk.Model.getBusinessRules?.length ?? 0");
+      await settle();
+      await run("held.shift()?.success()");
+      await settle();
+      expect([await field("Job title").inputValue(), await record("JobTitle")]).toEqual(["Director", "Director"]);
+    });
+
     test.each([
       ["fails", `operation.setError(Quovane.Exception.create({ message: "Cut off" }))`, 0],
       ["finds nothing", "operation.setSuccessful()", 1],

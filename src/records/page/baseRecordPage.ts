@@ -79,6 +79,8 @@ export class BaseRecordPage
   private readonly bindings = new Turns(this);
   /** For a record that the user adds from a lookup. */
   readonly lookupAdditions = new Turns(this);
+  /** Ends when the page shows the latest record, at which rules still look. */
+  private binding: Promise<void> | null = null;
   readonly marks = new FieldMarks();
   readonly unreadableInput = new UnreadableInput();
 
@@ -260,10 +262,15 @@ export class BaseRecordPage
     };
   }
 
-  /** What comes while the user types in a field of the page waits until that has told what was typed. */
+  /**
+   * What comes while the user types in a field of the page waits until that has told what was typed. While rules look at the
+   * record that was read before, another one would have to wait for them, and take the place of what was typed by then.
+   */
   private whenFieldLeft(turn: Turn, work: () => void): void {
     const view = this.getView();
-    if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(work));
+    const again = turn.only(() => this.whenFieldLeft(turn, work));
+    if (this.binding && this.record?.getId() === this.recordId) this.binding.then(again, again);
+    else if (view && this.isRecordShown) whenNotTyping(view.element.dom, turn.only(work));
     else turn.only(work)();
   }
 
@@ -332,7 +339,13 @@ export class BaseRecordPage
   /** Ends early when another record comes, or the page goes, before the record is shown. */
   async setRecord(record: BaseModel): Promise<void> {
     const turn = new Turns(this).begin();
-    await turn.wait(this.bindRecord(record));
+    const binding = this.bindRecord(record);
+    this.binding = binding;
+    const end = () => {
+      if (this.binding === binding) this.binding = null;
+    };
+    binding.then(end, end);
+    await turn.wait(binding);
     if (record.phantom) return;
     const { isPutToCache } = await turn.wait(this.putToCacheIfAvailable(record));
     if (isPutToCache) await turn.wait(this.computeUseCache());

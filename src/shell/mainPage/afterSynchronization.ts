@@ -75,7 +75,10 @@ const findPages = () => pageNavigator.getAllHistoryItems().map((item) => pageNav
 /** What others have done to the records that are open, the device's copies don't have. */
 export function followServer(): void {
   Connection.updateConnectionInfo(() => {
-    for (const page of findPages()) if (page instanceof BaseRecordPage) void page.followServer();
+    const pages = findPages().filter((page) => page instanceof BaseRecordPage);
+    // Several pages may show a record, and hear of its changes together.
+    const byRecord = new Map(pages.map((page) => [page.recordId, page]));
+    for (const page of byRecord.values()) void page.followServer();
   });
 }
 

@@ -295,10 +295,19 @@ test("a kept record is brought up to date with one request, which takes nothing 
   controls.release({ name: "record" });
   expect([await updated, known()]).toEqual([true, [{ Name: "Later", AccountId: id(101) }]]);
   expect(await client.read("at the server")).toMatchObject({ [id(2)]: { Name: "Later", Account: id(101) } });
+  // An answer that an import has overtaken is asked for once more.
+  controls.rule({ match: { path: "BatchQuery" }, do: { holdAnswer: "old" } });
+  const overtaken = update(2);
+  await controls.held({ name: "old" });
+  change({ Name: "Latest" });
+  await client.call(refresh, "Contact");
+  controls.release({ name: "old" });
+  await overtaken;
+  expect(known()).toMatchObject([{ Name: "Latest" }]);
   // What others have deleted goes, unless something of it waits.
   await client.call(open, "Contact", id(3));
   controls.row({ model: "Contact", id: id(3), values: null });
-  expect([await update(3), known(), recents()]).toMatchObject([true, [{ Name: "Later" }], [{ RecordId: id(2) }]]);
+  expect([await update(3), known(), recents()]).toMatchObject([true, [{ Name: "Latest" }], [{ RecordId: id(2) }]]);
 });
 
 async function readKept(Quovane: any, id: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { ProxyType, SyncPriority } from "#core/vocabulary/enums";
+import { ProxyType, SyncPriority, SyncRunType } from "#core/vocabulary/enums";
 import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { waitsForServer } from "#data/proxies/toldRecords";
@@ -11,6 +11,7 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import { neededRecordsSql, readChangedSince } from "../changeLog/neededRecords";
 import { readMoment } from "../changeLog/sentChanges";
+import type { SyncQueueItem } from "../queue/queueItem";
 import { syncManager } from "../queue/syncManager";
 import { modelCacheStore } from "./cacheStore";
 
@@ -21,26 +22,40 @@ export function readWhole(model: BaseModelClass, id: unknown, proxyType: ProxyTy
   return promised<BaseModel | undefined>((answers) => model.load(id, { ...request, ...answers }));
 }
 
+/** How many imports have begun so far. */
+let imports = 0;
+syncManager.on("syncstart", (_queue: unknown, { runType }: SyncQueueItem) => {
+  if (runType === SyncRunType.Import) imports++;
+});
+
+/** The questions to the server are counted; by record, the latest one whose answer the device has. */
+let questions = 0;
+const answered = new Map<unknown, number>();
+
 /**
  * Brings the device's copy of a record up to date, and answers whether that has changed it. The server is told first what the
  * user has done to the record: while something of that waits, no answer takes its place.
  */
-export async function updateCopy(model: BaseModelClass, id: unknown): Promise<boolean> {
+export async function updateCopy(model: BaseModelClass, recordId: unknown): Promise<boolean> {
   const modelName = model.getName();
-  const before = await readWhole(model, id, ProxyType.Offline);
-  let isChangedMeanwhile = before !== undefined;
-  while (isChangedMeanwhile && Connection.isOnline()) {
+  const before = await readWhole(model, recordId, ProxyType.Offline);
+  const id = before?.getId();
+  let isOutdated = before !== undefined;
+  while (isOutdated && Connection.isOnline()) {
     if (await waitsForServer(id)) await sendChanges();
     if (await waitsForServer(id)) break;
+    const [question, importsBefore] = [++questions, imports];
     const moment = await readMoment();
     const record = await readWhole(model, id, ProxyType.Online);
+    if ((answered.get(id) ?? 0) > question) break;
+    answered.set(id, question);
     const all = { useAllColumns: true, shouldInsertLookups: true, hasAllDetails: true };
     if (record) await modelCacheStore.saveWithAssociations({ modelName, records: [record], ...all, moment });
     else await eraseCopy(model, id, moment);
-    // What the user has saved since the server was asked isn't in its answer, which was left out then.
-    isChangedMeanwhile = (await readChangedSince(modelName, moment)).has(String(id));
+    // What the user has saved meanwhile was left out. What an import has brought that began later doesn't come with the next one.
+    isOutdated = imports > importsBefore || (await readChangedSince(modelName, moment)).has(String(id));
   }
-  return !isSame(before, await readWhole(model, id, ProxyType.Offline));
+  return !isSame(before, await readWhole(model, recordId, ProxyType.Offline));
 }
 
 /** An export that finds nothing to send any more ends without an answer, and all is well. */

@@ -282,6 +282,11 @@ test("a kept record is brought up to date with one request, which takes nothing 
   expect([await update(2), known()]).toMatchObject([true, [{ Name: "Benjamin" }]]);
   expect(controls.log().slice(asked)).toHaveLength(1);
   expect(await update(2)).toBe(false);
+  controls.row({ model: "Activity", id: id(203), values: { Title: "called" } });
+  const updateDetail = ({ ModelCache }: any, recordId: string, activityId: string) =>
+    ModelCache.getManager("Activity", { modelName: "Contact", recordId }).synchronizeRecord(activityId);
+  expect(await client.call(updateDetail, id(2), id(203))).toBe(true);
+  expect(await activities(id(2))).toEqual(["called"]);
   // What waits is sent first, and what is saved while the server answers before it is asked once more.
   controls.rule({ match: { path: "BatchQuery" }, do: { holdAnswer: "record" } });
   phone.connection("none");

@@ -169,7 +169,7 @@ export class ListLoading extends Base {
     if (records.length === operation.limit && store.getProxy() instanceof SqlProxy) keepOrder(this.getQueryConfig());
     this.showReadEnd();
     // Only a list has a title that says so.
-    const isUnnamedPart = this.getGridTitle() !== null && !this.getList();
+    const isUnnamedPart = !this.getList() && this.getGridTitle() !== null;
     if (!this.mayLackRecords && !isUnnamedPart) return;
     const lost = Connection.isOnline() ? ServiceUnavailableException : NoInternetConnectionException;
     this.explainAbsence(lost.create());

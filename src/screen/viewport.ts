@@ -2,6 +2,7 @@ import { system } from "#core/platform/system";
 import { options } from "#toolkit/classes/options";
 import { singleton } from "#toolkit/classes/publish";
 import { Delay } from "#toolkit/timers";
+import { showCaretLine } from "./caretLine";
 import { Container } from "./container";
 import { keyboard } from "./keyboard";
 import { type Orientation, orientationOf } from "./orientation";
@@ -26,7 +27,7 @@ class Viewport extends options(Container, { id: "viewport", baseCls: "x-viewport
     this.orientation = this.measureOrientation();
     this.on("resize", this.checkOrientation, this, { order: "before" });
     // Whoever types goes on doing so when the page has got another size.
-    this.on("resize", () => keyboard.ActiveElement?.scrollIntoView({ block: "nearest" }));
+    this.on("resize", () => keyboard.ActiveElement && showCaretLine(keyboard.ActiveElement));
     // The new size may come after this, and brings the news itself.
     const later = new Delay(() => this.checkOrientation());
     screen.orientation?.addEventListener("change", () => later.start(turnTime));

@@ -386,14 +386,17 @@ test("the page moves up by what the soft keyboard covers of the focused input", 
 });
 
 test("the line in which the user writes stays above the keyboard, however long the text is", async () => {
-  await page.evaluate(async () => {
+  await page.evaluate(() => {
     const { Quovane, viewport } = globalThis as Script;
-    const text = new Quovane.TextArea({ value: "A line.\n".repeat(40) });
+    const text = new Quovane.TextArea({ id: "long", value: "A line.\n".repeat(40) });
     viewport.add(new Quovane.Container({ scrollable: true, left: 0, width: 300, height: "100%", items: [text] }));
-    text.focus();
-    // By then the field has put the caret where it wants it.
-    await new Promise((moved) => setTimeout(moved, 20));
   });
+  const begin = async () => {
+    await page.locator("#long textarea").focus();
+    // By then the field has put the caret where it wants it.
+    await page.evaluate(() => new Promise((moved) => setTimeout(moved, 20)));
+  };
+  await begin();
   /** Puts the caret into a line far below, and answers whether that is in sight once something was done, and how far the page has moved. */
   const see = async (line: number, keyboardHeight: number, work: () => unknown) => {
     await page.evaluate((line) => {
@@ -402,7 +405,10 @@ test("the line in which the user writes stays above the keyboard, however long t
       area.setSelectionRange(line * 8 + 7, line * 8 + 7);
     }, line);
     await work();
-    return page.evaluate(async (keyboardHeight) => {
+    return look(keyboardHeight);
+  };
+  const look = (keyboardHeight: number) =>
+    page.evaluate(async (keyboardHeight) => {
       await new Promise((grown) => requestAnimationFrame(() => setTimeout(grown)));
       const area = document.activeElement as HTMLTextAreaElement;
       const { lineHeight, paddingTop } = getComputedStyle(area);
@@ -412,7 +418,6 @@ test("the line in which the user writes stays above the keyboard, however long t
       const isSeen = bottom > 0 && bottom <= innerHeight - keyboardHeight;
       return [isSeen, Number.parseFloat(document.body.style.top) || 0];
     }, keyboardHeight);
-  };
   const keyboard = (height: number) =>
     page.evaluate((keyboardHeight) => {
       const name = keyboardHeight ? "native.keyboardshow" : "native.keyboardhide";
@@ -426,6 +431,10 @@ test("the line in which the user writes stays above the keyboard, however long t
   expect(await see(41, 350, () => keyboard(350))).toEqual([true, -340]);
   await keyboard(0);
   expect(await page.evaluate(() => document.body.style.top)).toBe("0px");
+  // Other phones make the page smaller.
+  await begin();
+  await see(25, 0, () => page.setViewportSize({ width: 360, height: 440 }));
+  await expect.poll(() => look(0)).toEqual([true, 0]);
 });
 
 test("the viewport tells when the device is turned, and closes the keyboard before", async () => {

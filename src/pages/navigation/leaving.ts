@@ -31,10 +31,13 @@ function isUnderWay(item: PageHistoryItem): boolean {
   return pageNavigator.getControllerOf(item)?.isSaving?.() === true;
 }
 
-findTypedInput(() => {
+/** Whether something was typed on an open page that isn't saved. */
+export function isTypedOnPages(): boolean {
   const items = pageNavigator.getAllHistoryItems();
   return findHolding(items).length > 0 || items.some(isUnderWay);
-});
+}
+
+findTypedInput(isTypedOnPages);
 guardRestart(isInputTyped);
 
 /**

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { isInputTyped } from "#core/application/typedInput";
 import { Exception } from "#core/failures/exception";
 import "#structure/applicationConfig";
 import type { BaseModel } from "#data/models/baseModel";
@@ -62,12 +63,13 @@ test("answers come in any order, and each is heard for its own save", () => {
   expect([first.record.dirty, second.record.dirty]).toEqual([false, true]);
 });
 
-test("a page that goes on as soon as the record is sent hears of a failure all the same", () => {
+test("a page that goes on as soon as the record is sent hears of a failure all the same, and the application stays for it", () => {
   const { heard, begin } = openPage(true);
   const saving = begin(contact("Ann"));
   saving.send({});
-  expect(saving.state).toBe("ahead");
+  expect([saving.state, isInputTyped()]).toEqual(["ahead", true]);
   take()[0]?.fail(refusal);
+  expect(isInputTyped()).toBe(false);
   expect([saving.state, heard]).toEqual(["failed", ["Ann sent", "Ann No rights, the page has gone on"]]);
 });
 

@@ -1,3 +1,4 @@
+import { findTypedInput } from "#core/application/typedInput";
 import type { Exception } from "#core/failures/exception";
 import { detailsOf, removedDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
@@ -41,6 +42,10 @@ const changesOf = (record: BaseModel): Changes =>
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
 const sent = new WeakSet<BaseModel>();
+/** What has no answer yet outlives its page, but not the application. */
+const underWay = new Set<Saving>();
+findTypedInput(() => underWay.size > 0);
+
 /** New records of which no answer has come yet, by identifier: whether they are there in the end. */
 const awaited = new Map<unknown, Promise<boolean>>();
 
@@ -130,10 +135,12 @@ export class Saving {
     this.place = place;
     this.sentChanges = this.changes;
     this.state = "sent";
+    underWay.add(this);
     const owners = findAwaited(record);
     const end = record.phantom ? awaitRecord(record.getId()) : () => {};
     const answered = <A extends unknown[]>(isSaved: boolean, work: (...args: A) => void) =>
       this.later((...args: A) => {
+        underWay.delete(this);
         end(isSaved || record.isWritten());
         work(...args);
       });

@@ -25,7 +25,7 @@ import type { State } from "#device/router/history";
 import { router } from "#device/router/router";
 import type { RouteConfig } from "#device/router/routerManager";
 import type { AbstractAction } from "#pages/actions/action";
-import { canLeave } from "#pages/navigation/leaving";
+import { canLeave, isTypedOnPages } from "#pages/navigation/leaving";
 import { type PageClasses, pageCache } from "#pages/navigation/pageCache";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
@@ -446,7 +446,7 @@ export class MainPageController
   onRequestManagerConnectionLost(): void {
     busyMask.hide({ force: true });
     if (PageLoginProvider.isPageOpen()) return;
-    if (!hasInput()) {
+    if (!hasInput(isTypedOnPages)) {
       // Their pages close, and the way back leads to those.
       for (const { scope } of this.takePopups()) (scope as Container).baseHide();
       router.route("basepage", this, [retryPage]);
@@ -504,9 +504,9 @@ function readMissingRows(): void {
   }
 }
 
-/** Whether a page holds what the user has typed and not saved. */
-function hasInput(): boolean {
+/** Whether a page holds what the user has typed and not saved, or one that was left has it on its way. */
+function hasInput(isTyped = isInputTyped): boolean {
   // A field tells what stands in it when it is left.
   (document.activeElement as HTMLElement | null)?.blur();
-  return isInputTyped() || pageNavigator.getAllHistoryItems().some(({ record }) => record && hasWork(record));
+  return isTyped() || pageNavigator.getAllHistoryItems().some(({ record }) => record && hasWork(record));
 }

@@ -120,11 +120,9 @@ test("a single action runs at once; several are offered, until their button or t
 });
 
 test("the offer is as high as its actions; what doesn't fit shows half of the next one", async () => {
-  const rowsIn = (count: number, config = "{}") =>
-    page.evaluate(`(async () => {
+  const rowsIn = (count: number) =>
+    page.evaluate<number>(`(async () => {
       const view = Quovane.ComponentRegistry.get("GalleryContacts");
-      const { actionsPickerConfig: usual } = view;
-      Object.assign(view, { actionsPickerConfig: { ...usual, ...${config} } });
       view.showActionsPicker(Array.from({ length: ${count} }, (_, index) => ({ name: "Action" + index })));
       await stage.settle();
       const { element, component } = view.getActionsPicker();
@@ -136,7 +134,7 @@ test("the offer is as high as its actions; what doesn't fit shows half of the ne
   expect(await rowsIn(2)).toBe(2);
   await page.setViewportSize({ width: 320, height: 568 });
   expect(await rowsIn(5)).toBe(5);
-  expect(((await rowsIn(20)) as number) % 1).toBeCloseTo(0.5, 1);
+  expect((await rowsIn(20)) % 1).toBeCloseTo(0.5, 1);
 });
 
 test("a page that is busy for longer has nothing to be done; without actions it has no button", async () => {

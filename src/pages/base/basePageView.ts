@@ -235,7 +235,7 @@ export class BasePageView extends options(Container, {
     picker.on("show", "onActionsPickerShow", this);
     picker.on("hide", "onActionsPickerHide", this);
     picker.on("itemtap", "onActionsPickerItemTap", this);
-    if (!this.actionsPickerConfig.height) fitRows(picker);
+    if (!picker.height) fitRows(picker);
     return picker;
   }
 

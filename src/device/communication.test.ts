@@ -54,22 +54,29 @@ const outcome = {
   failure: (exception: { getMessage(): unknown }) => heard.push(exception.getMessage()),
 };
 
-test("an e-mail opens once for a double tap in the device's composer, whose lists hold what was given alone", () => {
-  const email = {
+test("an e-mail opens in the device's composer, whose lists hold what was given alone", () => {
+  emailManager.sendEmail({
     to: "a@b.example",
     body: ["1", "2"],
     attachments: "file:///log.txt",
     callback: () => heard.push("asked"),
-  };
-  emailManager.sendEmail(email);
-  emailManager.sendEmail(email);
+  });
   const lists = {
     toRecipients: ["a@b.example"],
     ccRecipients: [],
     bccRecipients: [],
     attachments: ["file:///log.txt"],
   };
-  expect(heard).toEqual([["showEmailComposer", { ...lists, subject: "", body: "1\r\n2" }], "asked", "asked"]);
+  expect(heard).toEqual([["showEmailComposer", { ...lists, subject: "", body: "1\r\n2" }], "asked"]);
+});
+
+test("of the same e-mails within a second only those with files open again, which may hold something else by then", () => {
+  const callback = () => heard.push("asked");
+  for (const email of [{ to: "c@d.example" }, { to: "c@d.example" }, { to: "e@f.example" }])
+    emailManager.sendEmail({ ...email, callback });
+  for (let time = 0; time < 2; time++) emailManager.sendEmail({ attachments: ["file:///report.zip"] });
+  const steps = heard.map((step) => (Array.isArray(step) ? "opened" : step));
+  expect(steps).toEqual(["opened", "asked", "asked", "opened", "asked", "opened", "opened"]);
 });
 
 test("in a browser no part of an e-mail can add a recipient or a field, and the text is cut between two letters", async () => {

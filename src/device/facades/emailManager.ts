@@ -23,7 +23,9 @@ class EmailManager extends objectFacade<{ sendEmail(email: WrittenEmail): void }
   override sendEmail(email: Email): void {
     const { to, subject, attachments, callback, scope } = email;
     const body = this.formatBody(email.body);
-    if (wasJustHandedOver(JSON.stringify([to, subject, body, attachments]))) run(callback, scope, []);
+    // Files of the same name may hold something else by now.
+    const isRepeated = !attachments?.length && wasJustHandedOver(JSON.stringify([to, subject, body]));
+    if (isRepeated) run(callback, scope, []);
     else super.sendEmail({ ...email, body });
   }
 }

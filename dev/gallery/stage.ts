@@ -23,15 +23,15 @@ type Awaited = "timer" | "frame" | "idle";
 /** What the client waits for, by kind and number, each with the place in its code that asked for it. */
 const awaited = new Map<string, string>();
 
-/** In milliseconds: who waits so long follows the time, and does so for ever. */
-const clockStep = 60_000;
+/** In milliseconds: who waits so long follows the time, or has patience with others. */
+const longWait = 15_000;
 
 function noting<A extends unknown[]>(
   kind: Awaited,
   start: (work: (...args: A) => void, milliseconds: number) => unknown,
 ) {
   return (work: (...args: A) => void, milliseconds = 0) => {
-    if (milliseconds >= clockStep) return start(work, milliseconds);
+    if (milliseconds >= longWait) return start(work, milliseconds);
     const number = start((...args) => {
       awaited.delete(`${kind} ${number}`);
       work(...args);

@@ -18,17 +18,22 @@ const writes = () => run("Quovane.GalleryProxy.writes.map(({ action, columns }) 
 const refuse = (message: string) =>
   run(`Quovane.GalleryProxy.answer = (finish) => finish(Quovane.Exception.create({ message: "${message}" })); 0`);
 
+const silentRule = (event: string) =>
+  `Quovane.sdk.Model.addBusinessRule("Contact", { name: "Silent", ruleType: "Quovane.CustomRule",
+    triggeredByColumns: ["JobTitle"], events: [Quovane.BusinessRuleEvents.${event}],
+    executeFn: (...[, , , , { success }]) => answer(success) })`;
 /** Scripts of the configuration that leave out the answer until they are mended; `late` gives it after all. */
 const silent = {
   handler: `Quovane.sdk.Model.setModelEventHandler("Contact", "Updating", ({ success }) => answer(success))`,
-  rule: `Quovane.sdk.Model.addBusinessRule("Contact", { name: "Silent", ruleType: "Quovane.CustomRule",
-    events: [Quovane.BusinessRuleEvents.Save], executeFn: (...[, , , , { success }]) => answer(success) })`,
+  rule: silentRule("Save"),
   step: `{
     const page = Quovane.PageNavigator.getLastPageController();
     page.onBeforeDataSave = (callback) => answer(() => callback.call(page));
   }`,
 };
 const silence = (script: string) => run(`answer = (success) => void (late = success); ${script}; 0`);
+/** Seconds go by like moments. */
+const hasten = () => run("{ const wait = setTimeout; setTimeout = (work, time) => wait(work, time / 100); }");
 const mend = () =>
   run(`answer = (success) => success();
     Quovane.sdk.Model.removeModelEventHandler("Contact", "Updating");
@@ -36,6 +41,7 @@ const mend = () =>
 
 describe("an edit page", () => {
   openGalleryEach("editPage", show);
+  const end = () => page.getByRole("status").getByRole("button", { name: "Cancel" }).tap();
 
   test.each(Object.entries(silent))(
     "is there again for who ends a script that never answers: a %s",
@@ -43,16 +49,35 @@ describe("an edit page", () => {
       await press("Change Andrea");
       await silence(script);
       await field("Job title").fill("Pilot");
-      // Seconds go by like moments.
-      await run("{ const wait = setTimeout; setTimeout = (work, time) => wait(work, time / 100); }");
+      await hasten();
       await press("Save");
-      await page.getByRole("status").getByRole("button", { name: "Cancel" }).tap();
+      await end();
       await run("late() ?? 0");
       await settle();
       expect([await title(), await field("Job title").inputValue(), await writes()]).toEqual(["Contact", "Pilot", []]);
       await mend();
       await press("Save");
       expect([await title(), await writes()]).toEqual(["Contacts, read anew", [["update", "JobTitle"]]]);
+    },
+  );
+
+  test.each(["Load", "ValueChanged"])(
+    "can be left, and comes again, whatever a rule does not answer: %s",
+    async (event) => {
+      await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
+      await silence(silentRule(event));
+      await hasten();
+      await press("Change Andrea");
+      if (event === "Load") await end();
+      else {
+        await field("Job title").fill("Pilot");
+        await press("Cancel");
+      }
+      await settle();
+      expect(await title()).toBe("Contacts");
+      await mend();
+      await press("Change Andrea");
+      expect(await field("Job title").inputValue()).toBe("Head of purchasing");
     },
   );
 

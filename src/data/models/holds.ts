@@ -38,6 +38,11 @@ export function findHold(record: RecordModel): Hold | undefined {
   return [...holds].find(({ records }) => records.some(isOwn));
 }
 
+/** Nobody waits any more for what is to become of a record. */
+export function endHolds(record: RecordModel): void {
+  for (let held = findHold(record); held; held = findHold(record)) held.end();
+}
+
 /** Calls a function each time that a script begins or ceases to hold something, until what this answers is called. */
 export function hearHolds(hear: () => void): () => void {
   hearers.add(hear);

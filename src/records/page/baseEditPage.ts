@@ -7,6 +7,7 @@ import type { Exception } from "#core/failures/exception";
 import { findText, text } from "#core/texts/texts";
 import { type CardViewMode, CardViewModes, type PageType, PageTypes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
+import { endHolds } from "#data/models/holds";
 import { modelUtils } from "#data/models/modelUtils";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -33,9 +34,9 @@ import type { BaseEditPageView } from "./baseEditPageView";
 import { BaseRecordPage } from "./baseRecordPage";
 import { findOpenings } from "./goneRecords";
 import { findUnsavedPicture } from "./recordPictures";
-import { watchSave } from "./saveWatch";
 import { type Saving, savedForSure } from "./saving";
 import { replaceOutdated } from "./savingOperations";
+import { watchSave } from "./silentScripts";
 
 /** Changes a record, or begins a new one, until the user saves it or goes back. */
 @published("Quovane.controller.BaseEditPage", { also: ["Quovane.BaseEditPageController"] })
@@ -82,6 +83,13 @@ export class BaseEditPage extends options(BaseRecordPage, {
     super.pageLoadComplete(isLaunch);
     this.currentLookup?.showPicker();
     this.currentLookup = null;
+  }
+
+  /** A rule that never answers would hold up the next record of a page that is kept. */
+  override pageUnloadComplete(isRemoved: boolean): void {
+    const { record, saving } = this;
+    if (isRemoved && record && !(saving && !saving.isOver)) endHolds(record);
+    super.pageUnloadComplete(isRemoved);
   }
 
   // What is read

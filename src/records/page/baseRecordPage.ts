@@ -44,6 +44,7 @@ import { findOpenings, isMissed, leaveOut, readOpeningsAnew } from "./goneRecord
 import { RecordRules } from "./rules";
 import type { Saving } from "./saving";
 import { RecordSaving } from "./savingOperations";
+import { watchOpening } from "./silentScripts";
 import { UnreadableInput } from "./unreadableInput";
 
 /**
@@ -360,7 +361,12 @@ export class BaseRecordPage
     this.doSetRecord(record);
     this.isRecordShown ||= isHeld;
     const rules = this.executeAllRules(BusinessRuleEvents.Load);
-    if (!isHeld) await turn.wait(rules);
+    const endWatch = watchOpening(record, this.getView()?.getMask());
+    try {
+      if (!isHeld) await turn.wait(rules);
+    } finally {
+      endWatch();
+    }
     this.isRecordShown = true;
   }
 

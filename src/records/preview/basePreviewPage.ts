@@ -30,7 +30,7 @@ import { serverReach } from "#data/application/serverReach";
 import { detailsOf, restoreDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
-import { findHold, type Hold } from "#data/models/holds";
+import { endHolds, findHold, type Hold } from "#data/models/holds";
 import { hasInput } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { BaseStore } from "#data/stores/baseStore";
@@ -371,7 +371,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   /** A script that holds it up may never answer. */
   dropInput(): void {
-    for (let hold = this.findInputHold(); hold; hold = this.findInputHold()) hold.end();
+    if (this.record) endHolds(this.record);
     this.unreadableInput.clear();
     this.completeInPlaceEditingComponent(true);
     this.rejectChanges();

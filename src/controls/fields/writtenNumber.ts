@@ -19,11 +19,14 @@ export function plainNumber(written: string, isWhole = false): string {
 
 /** Before exactly three digits, a single sign means what it means where the phone itself writes it. */
 function isGrouped(text: string, sign: string, isWhole: boolean): boolean {
-  return /^\D*[1-9]\d{0,2}[.,]\d{3}\D*$/.test(text) && (isWhole || sign === phoneParts()[1]?.value);
+  return /^\D*[1-9]\d{0,2}[.,]\d{3}\D*$/.test(text) && (isWhole || sign === phonePart("group"));
 }
 
-/** A number as the phone writes it: "1.234.567" or, in India, "12,34,567". */
-const phoneParts = () => new Intl.NumberFormat(environment.locale).formatToParts(1234567);
+/** How the phone writes amounts, such as "1.234.567" or, in India, "12,34,567". Austrian ones group other numbers by blanks. */
+function phonePart(type: "integer" | "group"): string | undefined {
+  const format = new Intl.NumberFormat(environment.locale, { style: "currency", currency: "EUR" });
+  return format.formatToParts(1234567).find((part) => part.type === type)?.value;
+}
 
 /** An input holds a single point. These are all the signs that it stands for, in the order in which they were typed. */
 export interface SignedNumber {
@@ -41,7 +44,7 @@ export function addSign({ text, signs }: SignedNumber, sign: string): SignedNumb
   if (fraction === undefined) return signs.includes(sign) ? null : { text: `${text}.`, signs: signs + sign };
   if (isSettled || !signs) return null;
   const isSame = signs.endsWith(sign);
-  const isGroup = fraction.length === 3 || (fraction.length === 2 && phoneParts()[0]?.value.length === 2);
+  const isGroup = fraction.length === 3 || (fraction.length === 2 && phonePart("integer")?.length === 2);
   if (!isGroup && (isSame || fraction)) return null;
   return { text: `${whole}${fraction}${isSame ? "" : "."}`, signs: signs + sign };
 }

@@ -412,8 +412,11 @@ describe("a record that others have deleted", () => {
   test("lets go of whoever changes it, and of the list", async () => {
     await open("Andrea");
     await erase("Andrea Lindqvist");
+    // So says the server where something was added to the record.
+    await refuse("The INSERT statement conflicted with the FOREIGN KEY constraint");
     await field("Job title").fill("Pilot");
     await page.locator(".x-preview-page .x-title").first().tap();
+    await page.getByText("Record not found").waitFor();
     await press("OK");
     // What was typed stays to be copied, also while another page is opened.
     await run("Quovane.util.openEditPage('Contact', {}) ?? 0");

@@ -1,6 +1,8 @@
 import { busyMask } from "#controls/masks/busyMask";
+import { checkDbSystemError } from "#core/failures/create";
 import type { Exception } from "#core/failures/exception";
 import { ItemNotFoundException, ODataItemNotFoundException, SqlProxyException } from "#core/failures/exceptions";
+import { DBSystemError } from "#core/vocabulary/server";
 import type { BaseModel } from "#data/models/baseModel";
 import { findAgain } from "#data/utilities/readAgain";
 import { isMissingRecord } from "#database/proxy/changeLog";
@@ -14,6 +16,10 @@ export function isMissed(exception: Exception): boolean {
   if (exception instanceof SqlProxyException) return innerException !== null && isMissingRecord(innerException);
   return exception instanceof ItemNotFoundException || exception instanceof ODataItemNotFoundException;
 }
+
+/** Whether a save was refused since something to which it refers isn't there: what was added to a record may have lost that. */
+export const isOwnerMissed = (exception: Exception): boolean =>
+  checkDbSystemError(DBSystemError.ForeignKey, exception.getMessage() ?? "");
 
 /** Asks whether a record is gone. Where nobody answers, nothing is known. */
 export async function isGone(record: BaseModel): Promise<boolean> {

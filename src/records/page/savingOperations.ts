@@ -2,8 +2,9 @@ import { busyMask } from "#controls/masks/busyMask";
 import { messageBox } from "#controls/messages/messageBox";
 import { openEditPage } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
-import { AuthenticationException } from "#core/failures/exceptions";
+import { AuthenticationException, ItemNotFoundException } from "#core/failures/exceptions";
 import { application } from "#core/startup/application";
+import { text } from "#core/texts/texts";
 import { performanceCounter } from "#core/usage/performanceCounter";
 import { AnalyticsManagerEventNames } from "#core/vocabulary/runtime";
 import { detailsOf } from "#data/models/associatedRecords";
@@ -25,7 +26,7 @@ import { isSilence, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import type { RecordModel } from "#toolkit/records/record";
 import type { BaseRecordPage } from "./baseRecordPage";
-import { isGone, isMissed, leaveOut } from "./goneRecords";
+import { isGone, isMissed, isOwnerMissed, leaveOut } from "./goneRecords";
 import { Saving } from "./saving";
 
 /**
@@ -197,7 +198,8 @@ export class RecordSaving extends Base {
     if (exception instanceof AuthenticationException) {
       openAgain(saving);
       application.handleAuthenticationFailure({ showMessage: true });
-    } else if (exception && isMissed(exception) && !saving.record.phantom) void this.tellMissed(saving, exception);
+    } else if (exception && !saving.record.phantom && (isMissed(exception) || isOwnerMissed(exception)))
+      void this.tellMissed(saving, exception);
     else if (exception) tellFailed(saving, exception);
     else if (saving.isOrphaned) openAgain(saving);
     // What other pages show may have been saved, or may not.
@@ -210,12 +212,14 @@ export class RecordSaving extends Base {
     const { record, item } = saving;
     if (await isGone(record)) {
       leaveOut(record.modelName, record.getId());
-      if (pageNavigator.isPresent(item)) this.onRecordGone(exception);
-      else messageBox.showException(exception);
+      const message = text("Sys.Exception.RecordNotFoundException");
+      const told = isMissed(exception) ? exception : ItemNotFoundException.create({ message });
+      if (pageNavigator.isPresent(item)) this.onRecordGone(told);
+      else messageBox.showException(told);
       return;
     }
     tellFailed(saving, exception, () => {
-      if (record !== this.record || !pageNavigator.isPresent(item)) return;
+      if (!isMissed(exception) || record !== this.record || !pageNavigator.isPresent(item)) return;
       this.isLossTold = true;
       void this.loadData();
     });

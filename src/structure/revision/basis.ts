@@ -1,6 +1,5 @@
 import { File } from "#device/files/file";
-import { isSilence, promised } from "#toolkit/answer";
-import { AppDirectoryStructure } from "../appDirectoryStructure";
+import { isSilence } from "#toolkit/answer";
 import type { RevisionFolders } from "./itemTypes";
 import { readJson } from "./structureReader";
 
@@ -11,35 +10,8 @@ export interface RevisionBasis {
   switches: string[];
   /** The marks of the texts that were written, by the paths of their files below the revision's folder. Earlier versions noted none. */
   texts?: Record<string, string>;
-}
-
-/** By this a text is known again. Reading leaves out what stands before some. */
-export function markOf(text: string): string {
-  const content = text.trim();
-  let sum = 0;
-  for (let place = 0; place < content.length; place++) sum = (Math.imul(sum, 31) + content.charCodeAt(place)) | 0;
-  return `${content.length} ${sum}`;
-}
-
-/** Nothing where there is no such file. */
-export async function readText(name: string): Promise<string | null> {
-  try {
-    return await promised<string>((answers) => File.readToEnd({ name, ...answers }));
-  } catch (error) {
-    if (isSilence(error)) throw error;
-    return null;
-  }
-}
-
-/** Whether a revision has lost something of what was written, as far as it tells. */
-export async function isDamaged(revision: number): Promise<boolean> {
-  const folders = AppDirectoryStructure.getAppStructurePathConfigForRevision(revision);
-  const { texts = {} } = (await readBasis(folders)) ?? {};
-  const isOther = async ([path, mark]: [string, string]) => {
-    const text = await readText(folders.root + path);
-    return text === null || markOf(text) !== mark;
-  };
-  return (await Promise.all(Object.entries(texts).map(isOther))).includes(true);
+  /** By the same paths: size and time of each file whose text was found to be that. */
+  files?: Record<string, string>;
 }
 
 const fileOf = ({ root }: Pick<RevisionFolders, "root">) => `${root}/_basis.json`;

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type StartedServer, startServer } from "../../../dev/server/servers";
@@ -136,6 +136,28 @@ test("what came twice as somebody else's word is asked for until the server answ
   expect((await synchronize()).heard).toEqual(["1 to fetch", "done"]);
   expect(readFileSync(fileOf(1, "src/MobileContactModelConfig.js"), "utf8")).not.toBe("Too busy");
   expect(await synchronize()).toEqual({ heard: ["done"], asked: [] });
+});
+
+test("a file that was found sound is read again only when it was changed since", async () => {
+  const readFiles = async () => {
+    client.run("reads = []; readToEnd ??= Quovane.File.readToEnd");
+    client.run("Quovane.File.readToEnd = function (config) { reads.push(config.name); readToEnd.call(this, config); }");
+    const { heard } = await synchronize();
+    return [heard[0], (client.run("reads") as string[]).filter((name) => /src|metadata\//.test(name)).length];
+  };
+  client.run("var reads, readToEnd");
+  await synchronize();
+  const files = filesOf(0).filter((name) => /^(src|metadata)\//.test(name));
+  expect(await readFiles()).toEqual(["done", files.length]);
+  // What was written just now may still be lost.
+  for (const name of files) utimesSync(fileOf(0, name), 1e9, 1e9);
+  expect([await readFiles(), await readFiles()]).toEqual([
+    ["done", files.length],
+    ["done", 0],
+  ]);
+  const name = fileOf(0, "src/Contact.js");
+  writeFileSync(name, "\0".repeat(readFileSync(name).length));
+  expect((await synchronize()).heard).toEqual(["1 to fetch", "done"]);
 });
 
 test("what a revision consists of is read once, and that of the one in use unless another is asked for", async () => {

@@ -5,7 +5,7 @@ import { type PageType, SyncSteps } from "#core/vocabulary/enums";
 import { forgetCurrentModels } from "#database/schema/currentModels";
 import { ModelMetadata } from "#database/schema/modelMetadata";
 import { mobileSettingsManager } from "#database/settings/settingsManager";
-import { isScript, MobileCodeService } from "#remote/services/mobileCodeService";
+import { MobileCodeService } from "#remote/services/mobileCodeService";
 import { answer, isSilence, type PromiseAnswers, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { singleton } from "#toolkit/classes/publish";
@@ -20,10 +20,11 @@ import {
   type Section,
   sections,
 } from "./appMetadata";
-import { markOf, type RevisionBasis, readBasis, readText, writeBasis } from "./basis";
+import { type RevisionBasis, writeBasis } from "./basis";
 import { AppMetadataBaseComparer, withoutMissing } from "./comparison";
 import { DirectoryManager } from "./directoryManager";
 import { FileManager } from "./fileManager";
+import { Inspection, markOf } from "./inspection";
 import { type ItemType, ItemTypes, placeOf, type RevisionFolders } from "./itemTypes";
 import { ModelCodeGenerator } from "./modelCode";
 import { type FetchedItem, NetworkManager } from "./networkManager";
@@ -83,7 +84,7 @@ class AppStructureSyncModule extends Base {
   appMetadataDifference!: Difference;
   pathsConfig!: SchemasPaths;
   private oldPaths: SchemasPaths | null = null;
-  private oldTexts: RevisionBasis["texts"];
+  private inspection: Inspection | null = null;
   private basis!: RevisionBasis & Required<Pick<RevisionBasis, "texts">>;
 
   synchronize(config: StructureSyncConfig): void {
@@ -129,8 +130,8 @@ class AppStructureSyncModule extends Base {
     const folders = this.getOldFolders();
     const { culture, cultureChanged, featuresChanged } = this.userSyncConfig;
     this.basis = { culture, switches: features.getEnabledCodes(), texts: {} };
-    const known = folders && (await readBasis(folders));
-    this.oldTexts = known?.texts;
+    this.inspection = folders && (await Inspection.begin(folders));
+    const known = this.inspection?.basis;
     if (!known) return;
     this.userSyncConfig = {
       ...this.userSyncConfig,
@@ -171,14 +172,13 @@ class AppStructureSyncModule extends Base {
   private async isSound(section: Section, name: string): Promise<boolean> {
     for (const type of filesOf[section]) {
       const path = pathOf(name, type);
-      const text = await readText(`${this.getOldFolders()?.root}${path}`);
-      const known = this.oldTexts?.[path];
-      if (text === null || (known && known !== markOf(text))) return false;
-      this.basis.texts[path] = markOf(text);
-      if (type === ItemTypes.Metadata ? decode(text, true) : isScript(text)) continue;
+      const found = await this.inspection?.look(path);
+      if (!found) return false;
+      this.basis.texts[path] = found.mark;
+      if (found.oddText === undefined) continue;
       const isWritten =
         section === "models" || isGeneratedPage(this.newAppMetadata.attachedMetadata?.[section]?.[name]);
-      if (isWritten || (await this.hasOther(section, name, text))) return false;
+      if (isWritten || (await this.hasOther(section, name, found.oddText))) return false;
     }
     return true;
   }
@@ -308,6 +308,7 @@ class AppStructureSyncModule extends Base {
 
   /** The revision before stays the newest. */
   async finishWithoutChanges(): Promise<StructureResult> {
+    await this.inspection?.keep();
     const revision = this.oldRevision as number;
     return {
       isFirstSync: false,

@@ -157,33 +157,41 @@ test.each([
   ["a model's script", "src/Contact.js", (text: string) => text.slice(0, text.length / 2)],
   ["a module that holds another's text", "src/MobileContactModelConfig.js", () => "Quovane.isAnotherThere = true;"],
   ["a model's description", "metadata/Contact", (text: string) => "\0".repeat(text.length)],
-])("a damaged file costs nothing that waits, and the next run mends it: %s", async (_, name, damage) => {
-  const fileOf = (revision: number) => join(client.device.files, `Pellium700/AppStructure/rev_${revision}`, name);
-  const values = { Name: "Cy", Email: "cy@example.com", Age: 30 };
-  client.controls.setting({ code: "SyncAppStructureOnce", value: true });
-  await client.synchronize();
-  await client.restart();
-  await change("Benjamin");
-  await client.do({ model: "Contact", id: id(11), values: { Id: id(11), ...values }, isNew: true });
-  const whole = readFileSync(fileOf(0), "utf8");
-  writeFileSync(fileOf(0), damage(whole));
-  await client.restart();
-  const outcome = await client.call(async ({ Sync, DataUtils }: any) => {
-    await new Promise((success, failure) => Sync.DataExportSyncModule.synchronize({ success, failure }));
-    const [logRecord] = await DataUtils.load({ modelName: "SysMobileLog" });
-    if (!logRecord) return "all sent";
-    return new Promise((resolve) => {
-      const [success, failure] = [() => resolve("taken back"), () => resolve("waits")];
-      new Sync.LogManager().revert({ logRecord, success, failure });
+  ["a model's script of an earlier version", "src/Contact.js", (text: string) => text.slice(0, text.length / 2), true],
+])(
+  "a damaged file costs nothing that waits, and the next run mends it: %s",
+  async (_, name, damage, isOlder?: boolean) => {
+    const fileOf = (revision: number) => join(client.device.files, `Pellium700/AppStructure/rev_${revision}`, name);
+    const values = { Name: "Cy", Email: "cy@example.com", Age: 30 };
+    client.controls.setting({ code: "SyncAppStructureOnce", value: true });
+    await client.synchronize();
+    await client.restart();
+    await change("Benjamin");
+    await client.do({ model: "Contact", id: id(11), values: { Id: id(11), ...values }, isNew: true });
+    const whole = readFileSync(fileOf(0), "utf8");
+    writeFileSync(fileOf(0), damage(whole));
+    if (isOlder) {
+      const basis = fileOf(0).replace(name, "_basis.json");
+      writeFileSync(basis, JSON.stringify({ ...JSON.parse(readFileSync(basis, "utf8")), texts: undefined }));
+    }
+    await client.restart();
+    const outcome = await client.call(async ({ Sync, DataUtils }: any) => {
+      await new Promise((success, failure) => Sync.DataExportSyncModule.synchronize({ success, failure }));
+      const [logRecord] = await DataUtils.load({ modelName: "SysMobileLog" });
+      if (!logRecord) return "all sent";
+      return new Promise((resolve) => {
+        const [success, failure] = [() => resolve("taken back"), () => resolve("waits")];
+        new Sync.LogManager().revert({ logRecord, success, failure });
+      });
     });
-  });
-  expect(outcome).toBe(name === "src/Contact.js" ? "waits" : "all sent");
-  expect(await client.synchronize()).toMatchObject({ end: "success", result: false });
-  expect(readFileSync(fileOf(1), "utf8")).toBe(whole);
-  await client.restart();
-  expect(await client.read("at the server")).toMatchObject({ [id(2)]: { Name: "Benjamin" }, [id(11)]: values });
-  await expectSame();
-});
+    expect(outcome).toBe(name === "src/Contact.js" ? "waits" : "all sent");
+    expect(await client.synchronize()).toMatchObject({ end: "success", result: false });
+    expect(readFileSync(fileOf(1), "utf8")).toBe(whole);
+    await client.restart();
+    expect(await client.read("at the server")).toMatchObject({ [id(2)]: { Name: "Benjamin" }, [id(11)]: values });
+    await expectSame();
+  },
+);
 
 test("wherever a run fails, the next one makes up for it", async () => {
   await client.synchronize();

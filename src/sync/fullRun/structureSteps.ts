@@ -9,7 +9,7 @@ import { applicationConfig } from "#structure/applicationConfig";
 import { features } from "#structure/features";
 import { loadCustomSchemas } from "#structure/loading/customSchemas";
 import { structureLoader } from "#structure/loading/structureLoader";
-import { isDamaged } from "#structure/revision/basis";
+import { isDamaged } from "#structure/revision/inspection";
 import { appStructureLoader, type StoredStructure } from "#structure/revision/structureReader";
 import { appStructureSyncModule, type StructureResult } from "#structure/revision/structureSync";
 import { isSilence, promised } from "#toolkit/answer";

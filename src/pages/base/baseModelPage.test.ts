@@ -130,6 +130,15 @@ describe("launching", () => {
     expect(steps).toEqual(expected);
   });
 
+  test("what a script throws on the way is told to whoever opens the page", async () => {
+    const page = openVisits();
+    page.loadRequiredData = () => {
+      throw new Error("broken");
+    };
+    await expect(page.launch()).rejects.toThrow("broken");
+    expect(steps).toEqual(["query", "cache"]);
+  });
+
   test("a page with two failures at once, whose messages go together, is left once", () => {
     const page = openVisits();
     const closing: (() => void)[] = [];

@@ -153,10 +153,20 @@ export class BaseModelPage extends options(BasePage, {
     this.initializeQueryConfig();
     await turn.wait(launched);
     await turn.wait(this.computeUseCache());
+    let isTold = false;
     try {
-      await turn.wait(promised<void>((answers) => this.loadRequiredData(answers)));
+      await turn.wait(
+        promised<void>(({ failure, ...answers }) => {
+          const tell = (exception: Exception) => {
+            isTold = true;
+            failure(exception);
+          };
+          this.loadRequiredData({ ...answers, failure: tell });
+        }),
+      );
     } catch (error) {
-      if (isSilence(error)) throw error;
+      // What a script throws instead nobody has heard of.
+      if (isSilence(error) || !isTold) throw error;
       return;
     }
     await turn.wait(this.loadData());

@@ -141,7 +141,7 @@ export class AppSyncModule extends withSteps(steps) {
       "loadAppStructure",
       "syncSystemData",
       "loadSyncExtensions",
-      "loadCustomSchemas",
+      ...when(!sync.syncOptions.withoutCustomSchemas, "loadCustomSchemas"),
       "continueSyncBasedOnAppMode",
       "executeAdditionalSyncModules",
       ...when(sync.isAvailable(ImportData) || sync.isAvailable(ImportInitialData), "updateLastSyncDate"),

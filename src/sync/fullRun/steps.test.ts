@@ -94,6 +94,12 @@ test.each<[string, (() => void) | null, SyncOptions, readonly string[]]>([
     [...signIn, "loadAppConfig", ...load, ...exchange, "updateLastSyncDate"],
   ],
   ["nothing", null, { syncSteps: [] }, [...signIn, "loadAppConfig", ...load]],
+  [
+    "a page that does without additions",
+    null,
+    { syncSteps: [], withoutCustomSchemas: true },
+    [...signIn, "loadAppConfig", ...load.slice(0, -1)],
+  ],
   ["an export", null, { exportOnly: true }, [...signIn, ...structure, ...load, ...exported, "updateLastSyncDate"]],
   ["a run online", online, {}, [...signIn, ...structure, ...load, "syncExportData", "updateLastSyncDate"]],
   [

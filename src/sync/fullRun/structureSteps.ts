@@ -93,9 +93,7 @@ export const structureSteps = {
     await promised<void>((answers) => structureLoader.loadSyncExtensions(answers));
   },
 
-  async loadCustomSchemas({ syncOptions }: FullRun): Promise<void> {
-    if (!syncOptions.withoutCustomSchemas) await loadCustomSchemas();
-  },
+  loadCustomSchemas,
 };
 
 /** What was to come only once comes once more when the device has lost some of it. */

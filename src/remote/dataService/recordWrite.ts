@@ -68,8 +68,15 @@ async function send(
   settings: Settings,
 ): Promise<void> {
   const call: QueryCall = { ...settings, query: joinQueries(changes) };
+  const execute = () => executeQuery(call.query.type as QueryType, call);
   try {
-    checkResults(changes, await executeQuery(call.query.type as QueryType, call));
+    let answer = await execute();
+    if (!answer) {
+      // Who stands between client and server may say so of a change that was never made. The answer to a batch tells of each.
+      call.query = BatchQuery.create({ queries: changes.map(({ query }) => query) });
+      answer = await execute();
+    }
+    checkResults(changes, answer);
   } catch (error) {
     const isRepeated = Number(call.sendings) > 1;
     const suspects = changes.filter(isNew).filter(({ record }) => isRepeated || earlier.has(record));
@@ -99,7 +106,7 @@ function joinQueries(changes: readonly RecordQuery[]): Query {
 
 /** Whoever changes a record that somebody else has erased hears of it, where the server tells. */
 function checkResults(changes: readonly RecordQuery[], answer: unknown): void {
-  const answers = changes.length > 1 && Array.isArray(answer) ? answer.flat() : [answer];
+  const answers = Array.isArray(answer) ? answer.flat() : [answer];
   const isMissing = ({ query }: RecordQuery, place: number) =>
     query instanceof UpdateQuery && (answers[place] as { rowsAffected?: unknown } | undefined)?.rowsAffected === 0;
   if (changes.some(isMissing)) {

@@ -84,6 +84,30 @@ describe.each(sides.slice(1))("%s", (_, tried) => {
     await erase(record);
   });
 
+  test.each(["before", "after"] as const)(
+    "success without a word is none of the server's answers: cut %s a record was made, changed and erased",
+    async (drop) => {
+      const { controls } = client.server.server;
+      const path = mode === ApplicationMode.Online ? "ContactCollection" : "Query";
+      const queryConfig = QueryConfig.create({ modelName: "Contact", columns: ["Id", "Name"] });
+      const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;
+      const write = (work: "save" | "erase") => {
+        // The client tries again what was cut.
+        if (drop === "after") controls.rule({ match: { path }, do: { drop } });
+        controls.rule({ match: { path, nth: drop === "after" ? 2 : 1 }, do: { status: 200 } });
+        return promised((answers) => record[work]({ queryConfig, ...answers }));
+      };
+      await write("save");
+      expect(await atServer(id(500))).toEqual(["Cem"]);
+      record.commit();
+      record.set("Name", "Dora");
+      await write("save");
+      expect(await atServer(id(500))).toEqual(["Dora"]);
+      await write("erase");
+      expect(await atServer(id(500)).catch(() => "gone")).toBe("gone");
+    },
+  );
+
   test("what else is to be changed is changed, also when a detail is gone by somebody else", async () => {
     const record = await load(ann);
     record.set("Name", "Anna");
@@ -225,29 +249,6 @@ describe("at the server", () => {
     const erased = promised((answers) => unseen.erase({ queryConfig: queryFor(), ...answers }));
     await expect(erased).rejects.toMatchObject({ message: "Record not found" });
   });
-
-  test.each(["before", "after"] as const)(
-    "success without a word is none of the server's answers: cut %s a record was made, changed and erased",
-    async (drop) => {
-      const { controls } = client.server.server;
-      const queryConfig = QueryConfig.create({ modelName: "Contact", columns: ["Id", "Name"] });
-      const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;
-      const write = (work: "save" | "erase") => {
-        // The client tries again what was cut.
-        if (drop === "after") controls.rule({ match: { path: "ContactCollection" }, do: { drop } });
-        controls.rule({ match: { path: "ContactCollection", nth: drop === "after" ? 2 : 1 }, do: { status: 200 } });
-        return promised((answers) => record[work]({ queryConfig, ...answers }));
-      };
-      await write("save");
-      expect(await atServer(id(500))).toEqual(["Cem"]);
-      record.commit();
-      record.set("Name", "Dora");
-      await write("save");
-      expect(await atServer(id(500))).toEqual(["Dora"]);
-      await write("erase");
-      expect(await atServer(id(500)).catch(() => "gone")).toBe("gone");
-    },
-  );
 
   test("when the server can't say whether a record was made, the next save finds out, and brings what changed since", async () => {
     const record = Contact.create({ Id: id(500), Name: "Cem" }) as BaseModel;

@@ -1,5 +1,6 @@
 import type { RecordModel } from "#toolkit/records/record";
 import { detailsOf } from "./associatedRecords";
+import { hasInput } from "./userInput";
 
 /** A script of the configuration, a rule or a model's handler, was called for records and hasn't answered yet. */
 export interface Hold {
@@ -36,6 +37,12 @@ export function hold(records: readonly RecordModel[], end: () => void): () => vo
 export function findHold(record: RecordModel): Hold | undefined {
   const isOwn = (one: RecordModel) => one === record || detailsOf(record).includes(one);
   return [...holds].find(({ records }) => records.some(isOwn));
+}
+
+/** Waits until scripts have let what the user has typed be written. */
+export async function letWrite(record: RecordModel): Promise<void> {
+  const find = () => (hasInput(record) ? findHold(record) : undefined);
+  for (let held = find(); held; held = find()) await held.ended;
 }
 
 /** Nobody waits any more for what is to become of a record. */

@@ -1,6 +1,7 @@
 import type { List } from "#controls/list/list";
 import type { Exception } from "#core/failures/exception";
 import type { BaseModel } from "#data/models/baseModel";
+import { endHolds, findHold, letWrite } from "#data/models/holds";
 import { hasInput, isChangedSince, noteInput } from "#data/models/userInput";
 import { writeWhereRead } from "#data/proxies/deviceOrServer";
 import { QueryConfig } from "#data/queries/queryConfig";
@@ -61,7 +62,7 @@ export class EditListPage extends ListPage {
   /** The rows that come anew don't have it: it is sent once more before. */
   override async beforeLoadData(): Promise<void> {
     const turn = new Turns(this).begin();
-    await turn.wait(this.saveInput());
+    await turn.wait(Promise.all(this.findUnsaved().map((record) => this.saveRow(record))));
     await turn.wait(super.beforeLoadData());
   }
 
@@ -70,8 +71,13 @@ export class EditListPage extends ListPage {
     return rows.filter((record) => hasInput(record) && !this.underWay.includes(record));
   }
 
+  /** A script that runs before the record is written may never answer. */
+  private findHeld(): BaseModel[] {
+    return this.underWay.filter((record) => hasInput(record) && findHold(record));
+  }
+
   holdsInput(): boolean {
-    return this.findUnsaved().length > 0;
+    return this.findUnsaved().length > 0 || this.findHeld().length > 0;
   }
 
   isSaving(): boolean {
@@ -79,11 +85,16 @@ export class EditListPage extends ListPage {
   }
 
   async saveInput(): Promise<boolean> {
-    await Promise.all(this.findUnsaved().map((record) => this.saveRow(record)));
+    const held = this.findHeld().map(letWrite);
+    await Promise.all([...held, ...this.findUnsaved().map((record) => this.saveRow(record))]);
     return this.holdsInput();
   }
 
   dropInput(): void {
-    for (const record of this.findUnsaved()) record.reject();
+    const unsaved = [...this.findUnsaved(), ...this.findHeld()];
+    for (const record of unsaved) {
+      endHolds(record);
+      record.reject();
+    }
   }
 }

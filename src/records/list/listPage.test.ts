@@ -11,6 +11,7 @@ import { mobileProfileManager } from "#database/local/profileManager";
 import { Connection } from "#device/facades/connection";
 import { pageHistory } from "#pages/navigation/pageHistory";
 import type { PageSettings } from "#pages/pageSettings";
+import { behaviour } from "#sdk/behaviour";
 import { section } from "#sdk/section";
 import { applicationConfig } from "#structure/applicationConfig";
 import { modelCache } from "#sync/caches/modelCache";
@@ -355,6 +356,32 @@ test("a value that was changed in a row is saved by itself, or with what couldn'
   expect(record.get("Name")).toBe("Changed");
   page.onItemValueChange(null as never, null, record, "Day");
   expect((await ask("update")).operation.config.queryConfig?.columns).toEqual(["Name", "Day"]);
+});
+
+test("a value in a row for which a script hasn't answered isn't saved yet, and can be given up", async () => {
+  const page = EditListPage.create();
+  const record = visit("1", { Name: "Before" });
+  record.commit();
+  const answers: (() => void)[] = [];
+  behaviour.setModelEventHandler("Visit", "Updating", ({ success }) => void answers.push(success));
+  const change = async () => {
+    record.set("Name", "Changed");
+    page.onItemValueChange(null as never, null, record, "Name");
+    await expect.poll(() => answers.length).toBe(1);
+    expect(page.holdsInput()).toBe(true);
+    return answers.pop() as () => void;
+  };
+  const answerLate = await change();
+  page.dropInput();
+  answerLate();
+  await expect.poll(() => page.isSaving()).toBe(false);
+  expect([page.holdsInput(), record.get("Name")]).toEqual([false, "Before"]);
+  const goOn = await change();
+  const left = page.saveInput();
+  goOn();
+  expect(await left).toBe(false);
+  (await ask("update")).succeed();
+  behaviour.removeModelEventHandler("Visit", "Updating");
 });
 
 test("rows that can be changed keep their heading, except while they are those that were opened lately", () => {

@@ -30,7 +30,7 @@ import { serverReach } from "#data/application/serverReach";
 import { detailsOf, restoreDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
-import { endHolds, findHold, type Hold } from "#data/models/holds";
+import { endHolds, findHold, letWrite } from "#data/models/holds";
 import { hasInput } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { BaseStore } from "#data/stores/baseStore";
@@ -343,7 +343,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   // Leaving the page
 
   override holdsInput(): boolean {
-    return Boolean(this.getInPlaceEditingConfig()?.replacedComponent || this.findInputHold()) || super.holdsInput();
+    return Boolean(this.getInPlaceEditingConfig()?.replacedComponent || this.isInputHeld()) || super.holdsInput();
   }
 
   async saveInput(): Promise<boolean> {
@@ -360,13 +360,13 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     return saving?.state === "begun";
   }
 
-  /** The script for which the user's input waits, before it is written. */
-  private findInputHold(): Hold | undefined {
-    return this.record && hasInput(this.record) ? findHold(this.record) : undefined;
+  /** Whether the user's input waits for a script before it is written. */
+  private isInputHeld(): boolean {
+    return this.record !== null && hasInput(this.record) && findHold(this.record) !== undefined;
   }
 
   private async finishScripts(): Promise<void> {
-    for (let hold = this.findInputHold(); hold; hold = this.findInputHold()) await hold.ended;
+    if (this.record) await letWrite(this.record);
   }
 
   /** A script that holds it up may never answer. */

@@ -284,11 +284,15 @@ test("photos that were refused come once the application has signed in by itself
   const name = await openSection(page, "Contact", "Contacts");
   await page.getByText(name, { exact: true }).filter({ visible: true }).tap();
   await expect.poll(() => page.evaluate(() => Quovane.PageNavigator.getLastPageController().getUseCache())).toBe(true);
+  const signIn = { path: "AuthService.svc/Login", times: "always" };
+  await control(page, "rule", { match: signIn, do: { hold: "sign-in" } });
   await control(page, "expire", {});
   const photos: number[] = [];
   page.on("response", (response) => response.url().includes("/SysImage/") && photos.push(response.status()));
   await (await page.context().newCDPSession(page)).send("Network.clearBrowserCache");
   await page.reload();
   await openSection(page, "Contact", "Contacts");
+  await expect.poll(() => photos).toEqual([401]);
+  await control(page, "release", { name: "sign-in" });
   await expect.poll(() => photos).toEqual([401, 200]);
 });

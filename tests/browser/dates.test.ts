@@ -58,12 +58,31 @@ describe("a date field", () => {
     const spring = (top: number) =>
       months.evaluate((rows, top) => {
         Object.defineProperty(rows, "scrollTop", { configurable: true, get: () => top });
-        rows.dispatchEvent(new Event("scroll"));
+        for (const name of ["touchmove", "scroll"]) rows.dispatchEvent(new Event(name));
       }, top);
     await spring(-60);
     expect(await chosen()).toBe("January");
     await spring(12 * 44);
     expect(await choose()).toEqual(["Dec 29 2026 00:00"]);
+  });
+
+  test("is opened by a screen reader's press, and only a press chooses while rows scroll as they are read", async () => {
+    await run(
+      `changes = []; Quovane.ComponentRegistry.get("date").on("change", (f, value) => changes.push(value.getMonth()))`,
+    );
+    await page.getByRole("button", { name: "Date", exact: false }).and(page.locator("#date *")).dispatchEvent("click");
+    await settle();
+    const months = page.getByRole("listbox", { name: "Month" });
+    const chosen = () => months.getByRole("option", { selected: true }).innerText();
+    const before = await chosen();
+    for (const place of [0, 11]) {
+      await months.evaluate((rows, place) => rows.children[place]?.scrollIntoView(), place);
+      await settle();
+    }
+    expect(await chosen()).toBe(before);
+    await months.getByRole("option", { name: "April" }).dispatchEvent("click");
+    await settle();
+    expect([await chosen(), await choose()]).toEqual(["April", [3]]);
   });
 
   test.each([

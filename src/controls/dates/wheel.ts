@@ -22,8 +22,8 @@ export class Wheel extends options(Component, {
   private rowsElement!: HTMLElement;
   private titleElement!: HTMLElement;
   private index = 0;
-  /** It is on its way to a value by itself: what it passes isn't chosen. */
-  private isTurning = false;
+  /** A finger or a mouse wheel turns it, or has given it the swing: only so is chosen what comes to the middle. */
+  private isGuided = false;
   /** How many of its items can be chosen, from the first on. */
   private limit = Number.POSITIVE_INFINITY;
 
@@ -31,7 +31,7 @@ export class Wheel extends options(Component, {
     this.titleElement = node("div", "x-wheel-title");
     this.titleElement.ariaHidden = "true";
     this.rowsElement = node("div", "x-wheel-rows");
-    this.rowsElement.role = "spinbutton";
+    this.rowsElement.role = "listbox";
     this.rowsElement.tabIndex = 0;
     return node("div", "", this.titleElement, node("div", "x-wheel-frame", this.rowsElement));
   }
@@ -40,13 +40,13 @@ export class Wheel extends options(Component, {
     super.initialize();
     this.on("painted", () => this.place());
     this.rowsElement.addEventListener("scroll", () => this.onScroll());
-    // Whatever turned it last, it has the value that is in the middle.
     const endRest = hearRest(this.rowsElement, () => {
-      this.isTurning = false;
       this.onScroll();
+      this.isGuided = false;
     });
     this.own(endRest);
-    this.rowsElement.addEventListener(domEventName("touchstart"), () => (this.isTurning = false));
+    for (const name of ["touchstart", "touchmove", "wheel"])
+      this.rowsElement.addEventListener(name, () => (this.isGuided = true), { passive: true });
     this.rowsElement.addEventListener(domEventName("tap"), (event) => this.onRowTap(event as Gesture));
     this.rowsElement.addEventListener("keydown", (event) => {
       const step = steps[event.key];
@@ -62,7 +62,13 @@ export class Wheel extends options(Component, {
   }
 
   updateItems(items: readonly WheelItem[]): void {
-    this.rowsElement.replaceChildren(...items.map(({ text }) => node("div", "x-wheel-row", text)));
+    const rows = items.map(({ value, text }) => {
+      const row = node("div", "x-wheel-row", text);
+      row.role = "option";
+      row.id = `${this.instanceId}-${value}`;
+      return row;
+    });
+    this.rowsElement.replaceChildren(...rows);
     this.choose(0);
   }
 
@@ -105,14 +111,13 @@ export class Wheel extends options(Component, {
 
   private turnTo(index: number): void {
     this.choose(this.nearest(index));
-    const top = this.index * this.rowHeight;
-    this.isTurning = this.rowsElement.scrollTop !== top;
-    this.rowsElement.scrollTo({ top, behavior: "smooth" });
+    this.isGuided = false;
+    this.rowsElement.scrollTo({ top: this.index * this.rowHeight, behavior: "smooth" });
   }
 
-  /** On an iPhone it springs beyond its ends. */
+  /** On an iPhone it springs beyond its ends. A screen reader scrolls as well, to each row that it passes. */
   private onScroll(): void {
-    if (this.isTurning || !this.rowHeight) return;
+    if (!this.isGuided || !this.rowHeight) return;
     this.choose(this.nearest(Math.round(this.rowsElement.scrollTop / this.rowHeight)));
   }
 
@@ -123,13 +128,14 @@ export class Wheel extends options(Component, {
 
   private choose(index: number): void {
     const { children } = this.rowsElement;
-    children[this.index]?.classList.remove("x-wheel-chosen");
-    children[index]?.classList.add("x-wheel-chosen");
+    const [former, chosen] = [children[this.index], children[index]];
+    former?.classList.remove("x-wheel-chosen");
+    former?.removeAttribute("aria-selected");
+    chosen?.classList.add("x-wheel-chosen");
+    chosen?.setAttribute("aria-selected", "true");
+    setAttribute(this.rowsElement, "aria-activedescendant", chosen?.id ?? null);
     const isChange = index !== this.index;
     this.index = index;
-    const item = this.items[index];
-    setAttribute(this.rowsElement, "aria-valuenow", item ? String(item.value) : null);
-    setAttribute(this.rowsElement, "aria-valuetext", item?.text ?? null);
     if (isChange) this.fire("change", this);
   }
 }

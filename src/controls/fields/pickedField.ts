@@ -71,6 +71,20 @@ export class PickedField extends options(TextField, { useMask: true, clearIcon: 
     setAttribute(inputElement, "aria-haspopup", "dialog");
     setAttribute(inputElement, "aria-expanded", "false");
     setAttribute(inputElement, "aria-readonly", this.readOnly ? "true" : null);
+    this.describeMask(inputElement);
+  }
+
+  /** What lies over the input is what screen readers press: their press on an input only gives it the focus. */
+  private describeMask({ id }: HTMLElement): void {
+    const mask = this.input?.maskElement;
+    if (!mask) return;
+    const { labelElement, label } = this;
+    const isPressable = this.isEditable();
+    mask.id = `${id}-mask`;
+    labelElement.id = `${id}-label`;
+    setAttribute(mask, "role", isPressable ? "button" : null);
+    setAttribute(mask, "aria-label", isPressable && !label ? this.getAccessibleInputName() : null);
+    setAttribute(mask, "aria-labelledby", isPressable ? `${label ? labelElement.id : mask.id} ${id}` : null);
   }
 
   override onKeyDown(event: KeyboardEvent): void {

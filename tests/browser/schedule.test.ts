@@ -478,6 +478,19 @@ Quovane.ComponentRegistry.get("day").parent.insert(0, schedule);`);
     expect(await run("return [...seen(), told.slice(2)]")).toEqual(["01-13", 3, ["01-12", false]]);
   });
 
+  test("are reached by keys and screen readers while they belong to the period, by a finger as soon as it brings them", async () => {
+    await make();
+    const reached = () =>
+      run(`return [...schedule.regions.dayColumns.children].flatMap((day, index) => day.inert ? [] : index)`);
+    expect(await reached()).toEqual([3]);
+    await run(`begun = null; schedule.getScrollable().element.on("dragend", () => {
+      begun = [...schedule.regions.dayColumns.children].some((day) => day.inert); })`);
+    await pull(0.5);
+    expect([await run("return begun"), await reached()]).toEqual([false, [4]]);
+    await pull(0.05);
+    expect([await run("return begun"), await reached()]).toEqual([false, [4]]);
+  });
+
   test("go on for ever where the page draws others around the last ones", async () => {
     await make("startHour: 9");
     await run(`schedule.on("visibleperiodchanged", (schedule, start, due, isAtEnd) => {

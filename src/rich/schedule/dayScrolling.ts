@@ -49,10 +49,22 @@ export class DayScrolling extends Base {
     this.regions.header.style.transform = this.enableHorizontalScrolling ? `translateX(${-x}px)` : "";
   }
 
+  /** Keys and screen readers don't get to the days beside the period, which a finger may bring into view. */
+  updateReach(this: Schedule, isMoving = false): void {
+    if (!this.enableHorizontalScrolling || !this.period) return;
+    const first = this.getLeftPreRenderedDaysCount();
+    const end = first + this.getVisibleDaysCount();
+    for (const { children } of [this.regions.weekRow, this.regions.dayColumns]) {
+      for (const [index, day] of [...children].entries())
+        (day as HTMLElement).inert = !isMoving && (index < first || index >= end);
+    }
+  }
+
   /** The finger takes the days again, perhaps on their way to where they would have come to rest. */
   onScrollDragStart(this: Schedule): void {
     this.periodUpdate.cancel();
     this.restingDay = null;
+    this.updateReach(true);
   }
 
   /** It may have moved nothing. */
@@ -89,6 +101,11 @@ export class DayScrolling extends Base {
   /** The days on which the scrolling has come to rest become the period, unless a listener forbids it. */
   updatePeriodOnScrollEnd(this: Schedule): void {
     this.periodUpdate.cancel();
+    this.followScrolledDays();
+    this.updateReach();
+  }
+
+  private followScrolledDays(this: Schedule): void {
     const { period } = this;
     if (!period) return;
     const { start, due } = this.getPeriodByScrollPosition();

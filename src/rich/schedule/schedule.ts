@@ -286,6 +286,7 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
     const { timeScale, dayList } = this;
     setMarkup(weekRow, weekRowMarkup(dayList));
     setMarkup(dayColumns, dayColumnsMarkup(dayList));
+    this.updateReach();
     if (timeColumn.childElementCount === 0 || timeScale !== this.drawnScale) {
       const { y } = this.getScrollable().getPosition();
       const former = this.drawnScale;

@@ -122,6 +122,11 @@ const singleTap = new Delay(() => {
 /** When the last touch ended, and whether what the browser makes of it is unwanted. */
 let lastEnd = { time: Number.NEGATIVE_INFINITY, isSwallowed: false };
 
+let wasPressedUntouched = false;
+
+/** Whether the user has pressed last with a key or a screen reader, who need to be told where they are. */
+export const isPressedUntouched = (): boolean => wasPressedUntouched;
+
 const ownBehaviour = "a, input, textarea, select, label, summary, [contenteditable]";
 
 /** Whether the browser's own handling of touches belongs to an element: typing, choosing, following a link. */
@@ -142,6 +147,7 @@ function distance(a: Place, b: Place): number {
 function onPointerDown(event: PointerEvent): void {
   if (!event.isPrimary || event.button !== 0 || !(event.target instanceof Element)) return;
   if (touch) end(event, true);
+  wasPressedUntouched = false;
   const { target } = event;
   const start = placeOf(event);
   const begun: Touch = {
@@ -283,14 +289,17 @@ function onTouchStart({ target }: TouchEvent): void {
   target?.addEventListener("touchend", onTouchEnd, { once: true, passive: false });
 }
 
+/** Screen readers press without what a finger would have the browser tell, maybe long after the last one. */
+const isOfLastTouch = ({ timeStamp }: Event) => timeStamp - lastEnd.time < gestureRules.doubleTap;
+
 /** A touch whose tap was stopped, or whose element is gone, must not press what now lies under the finger. */
 function onTouchEnd(event: Event): void {
-  if (lastEnd.isSwallowed && event.cancelable) event.preventDefault();
+  if (lastEnd.isSwallowed && isOfLastTouch(event) && event.cancelable) event.preventDefault();
 }
 
 /** Keys and screen readers press a control without touching it: that is a tap too. */
 function onClick(event: MouseEvent): void {
-  const isOfTouch = event.timeStamp - lastEnd.time < gestureRules.doubleTap;
+  const isOfTouch = isOfLastTouch(event);
   if (isOfTouch && lastEnd.isSwallowed) {
     event.preventDefault();
     event.stopPropagation();
@@ -298,6 +307,7 @@ function onClick(event: MouseEvent): void {
     const { left, top, width, height } = event.target.getBoundingClientRect();
     const [pageX, pageY] = [left + width / 2 + window.scrollX, top + height / 2 + window.scrollY];
     const place = { pageX, pageY, time: event.timeStamp };
+    wasPressedUntouched = true;
     if (raise("tap", event.target, place).defaultPrevented) event.preventDefault();
     else raise("singletap", event.target, place);
   }

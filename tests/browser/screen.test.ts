@@ -189,6 +189,22 @@ describe("gestures", () => {
     expect(await page.evaluate(() => document.activeElement?.tagName)).toBe("BODY");
   });
 
+  test("a screen reader's touch presses, though a finger's tap was stopped some time before", async () => {
+    await page.evaluate(() => {
+      const { Quovane, viewport } = globalThis as Script;
+      const handler = (_button: Script, event: Script) => event.stop();
+      viewport.add(new Quovane.Button({ text: "Later", top: 0, left: 0, width: 300, height: 100, zIndex: 5, handler }));
+    });
+    await page.getByRole("button", { name: "Later" }).tap();
+    const press = () =>
+      page.getByRole("button", { name: "Later" }).evaluate((button) => {
+        const touch = (name: string) => button.dispatchEvent(new TouchEvent(name, { bubbles: true, cancelable: true }));
+        return touch("touchstart") && touch("touchend");
+      });
+    expect(await press()).toBe(false);
+    await expect.poll(press).toBe(true);
+  });
+
   test("an element that hears swipes gets those to the side, which the browser would else take for scrolling", async () => {
     await page.evaluate(() => {
       const { Quovane, viewport, steps } = globalThis as Script;

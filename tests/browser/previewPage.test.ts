@@ -247,7 +247,7 @@ test("who may not change the record finds nothing to change it with", async () =
   expect(names).toEqual(["Phone", "Email", "Meeting"]);
   const contact = page.locator(".x-preview-page");
   expect([
-    await contact.getByRole("button", { name: "Edit", exact: true }).count(),
+    await contact.getByRole("button", { name: "Edit" }).count(),
     await contact.getByRole("textbox").count(),
     await contact.getByText("Andrea Lindqvist").count(),
   ]).toEqual([0, 0, 1]);

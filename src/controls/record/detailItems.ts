@@ -13,6 +13,7 @@ import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { isEmpty, isPlainObject } from "#toolkit/objects";
 import { ChosenRecords, isChosenColumn } from "./chosenRecords";
+import { DraggableActions } from "./draggableActions";
 import type { RecordField } from "./fields";
 import { EditPanel, ViewPanel } from "./recordPanel";
 import { ViewField } from "./viewField";
@@ -83,7 +84,9 @@ export class ViewEmbeddedDetailLinkItem extends options(Container, {
     if (!record) return;
     const value = this.getValueOf(record);
     const shown = isRecord(value) && !this.takesRecord() ? value.getPrimaryDisplayColumnValue() : value;
-    this.viewField?.setConfig({ record, value: shown ?? null, label: this.getLabelOf(record) });
+    const label = this.getLabelOf(record);
+    this.viewField?.setConfig({ record, value: shown ?? null, label });
+    if (this.parent instanceof DraggableActions) this.parent.nameAction(label);
   }
 
   /** The field is made for the value's own column, which another one may stand in for. */

@@ -3,6 +3,7 @@ import { Button } from "#screen/button";
 import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import { Decorator } from "#screen/decorator";
+import { Field } from "#screen/fields/field";
 import { claimTouch, type Gesture } from "#screen/gestures";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
@@ -26,12 +27,15 @@ export class DraggableActions extends options(Decorator, {
   private offset = 0;
   private dragged: { readonly from: number; isReal: boolean } | null = null;
   private actions!: Container;
+  private editButton!: Button;
 
   override initialize(): void {
     super.initialize();
     this.addCls("x-draggable-actions");
     const edit = Button.create({ text: text("Sys.EditButton.Caption"), markerValue: "swipe-action-edit" });
     edit.on("tap", () => this.fire("actionbuttontap", this, edit, this.component));
+    this.editButton = edit;
+    this.nameAction(this.component instanceof Field ? (this.component.label ?? this.component.accessibleName) : null);
     this.actions = Container.create({ cls: "x-draggable-actions-container", items: [edit] });
     this.actions.setParent(this);
     this.element.insertFirst(this.actions.element);
@@ -39,6 +43,12 @@ export class DraggableActions extends options(Decorator, {
     this.actions.element.dom.addEventListener("focusin", () => {
       if (edit.element.dom.matches(":focus-visible")) this.animateOffset(this.draggableMaxLeftLimit);
     });
+  }
+
+  /** The button comes before what it is for, and has to be told from others of its kind. */
+  nameAction(title: string | null): void {
+    const caption = text("Sys.EditButton.Caption");
+    this.editButton.element.setAttribute("aria-label", title ? `${caption} – ${title}` : null);
   }
 
   override updateComponent(component: Component | null, old?: Component | null): void {

@@ -33,18 +33,26 @@ export function makeModal(dialog: HTMLElement): () => void {
   for (let at: Element = dialog; at.parentElement && at !== document.body; at = at.parentElement) {
     covered.push(...[...at.parentElement.children].filter((other) => other !== at && !other.matches(beside)));
   }
-  const before = document.activeElement;
   // What is shown now lies over those that covered it.
   covers.delete(dialog);
   dialog.toggleAttribute("inert", false);
+  const giveBack = takeFocus(dialog);
   for (const element of covered) cover(element, dialog);
-  dialog.tabIndex = -1;
+  return () => {
+    for (const element of covered) uncover(element, dialog);
+    giveBack();
+  };
+}
+
+/** Moves the focus into what comes over the page. Answers the function that gives it back, once the page can be reached. */
+export function takeFocus(element: HTMLElement): () => void {
+  const before = document.activeElement;
+  element.tabIndex = -1;
   // To move the focus the browser has to lay out the page, which would delay the first picture of what is shown.
-  const stayAway = oncePainted(() => dialog.focus({ preventScroll: true }));
+  const stayAway = oncePainted(() => element.focus({ preventScroll: true }));
   return () => {
     stayAway();
-    const hadFocus = dialog.contains(document.activeElement) || document.activeElement === document.body;
-    for (const element of covered) uncover(element, dialog);
+    const hadFocus = element.contains(document.activeElement) || document.activeElement === document.body;
     if (!hadFocus || !(before instanceof HTMLElement) || before === document.body) return;
     isFocusGivenBack = true;
     before.focus({ preventScroll: true });

@@ -13,6 +13,7 @@ import type { Component } from "#screen/component";
 import { Container } from "#screen/container";
 import type { Gesture } from "#screen/gestures";
 import { type Made, makeGiven, type Setting } from "#screen/make";
+import { takeFocus } from "#screen/modality";
 import { node } from "#screen/nodes";
 import { oncePainted } from "#screen/painted";
 import { viewport } from "#screen/viewport";
@@ -25,6 +26,7 @@ import { MainMenu, type MenuRecord } from "./mainMenu";
 import { MenuDrag } from "./menuDrag";
 import { readActions, readSections } from "./menuItems";
 import { MenuSlide } from "./menuSlide";
+import { PageFocus } from "./pageFocus";
 
 /** How a page comes in; `done` has to be called when it is there. */
 export interface PageChange {
@@ -65,6 +67,8 @@ export class BaseMainPage extends options(Container, {
   private routeBackOnAnimationEnd = false;
   private veil!: HTMLElement;
   private slide!: MenuSlide;
+  private leaveMenu: (() => void) | null = null;
+  private pageFocus!: PageFocus;
   private readonly unmasking = new Delay(() => this.card.setMasked(false));
 
   protected override createElement(): HTMLElement {
@@ -79,7 +83,10 @@ export class BaseMainPage extends options(Container, {
     super.initialize();
     pageNavigator.on("navigate", this.onNavigate, this);
     viewport.on("orientationchange", this.onOrientationChange, this);
-    this.own(() => this.unmasking.cancel());
+    this.own(() => {
+      this.unmasking.cancel();
+      this.pageFocus.destroy();
+    });
   }
 
   // What it is made of
@@ -90,6 +97,7 @@ export class BaseMainPage extends options(Container, {
 
   updateCard(card: Container): void {
     card.element.dom.role = "main";
+    this.pageFocus = new PageFocus(card.element.dom);
     this.add(card);
   }
 
@@ -110,6 +118,9 @@ export class BaseMainPage extends options(Container, {
     const address = images.formatUrlForBackgroundImage(images.getBase64ImageUrl(String(logo)));
     if (logo) menu.element.setStyle("background-image", `url(${address})`);
     menu.on("itemtap", this.onMenuItemTap, this, { order: "before" });
+    menu.element.on("keydown", ({ key }: KeyboardEvent) => {
+      if (key === "Escape" && !this.isMenuClosed && !this.cardIsEmpty) this.toggleMenu();
+    });
     this.slide = new MenuSlide(menu.element.dom, this.veil, this.menuWidth, () => this.onSlideEnd());
     new MenuDrag(menu, this.slide, {
       canClose: () => !this.isMenuClosed && !this.cardIsEmpty,
@@ -195,6 +206,7 @@ export class BaseMainPage extends options(Container, {
     this.addCls("x-menu-shown");
     // Until the menu has gone: the first page would else come out of the dark.
     this.element.toggleCls("x-card-empty", this.cardIsEmpty === true);
+    this.leaveMenu ??= takeFocus(this.menuList.element.dom);
     this.setCardMasked(true);
     this.isMenuClosed = false;
     this.slideMenu(0, duration);
@@ -204,6 +216,8 @@ export class BaseMainPage extends options(Container, {
   closeMenu(duration?: number): void {
     this.routeBackOnAnimationEnd = false;
     this.setCardMasked(false);
+    this.leaveMenu?.();
+    this.leaveMenu = null;
     this.isMenuClosed = true;
     this.slideMenu(this.slide.closed, duration);
   }
@@ -225,10 +239,12 @@ export class BaseMainPage extends options(Container, {
     } else if (this.isMenuClosed) this.removeCls("x-menu-shown");
   }
 
-  /** Keeps touches from the page; one beside the open menu closes that. */
+  /** Keeps touches, keys and screen readers from the page; a touch beside the open menu closes that. */
   setCardMasked(isMasked: boolean): void {
     this.unmasking.cancel();
     const { card } = this;
+    // The mask in the card is to be touched.
+    card.innerElement.dom.inert = isMasked;
     if (!isMasked) {
       if (card.isMasked()) this.unmasking.start(unmaskTime);
     } else if (card.getInnerItems().length > 0) {
@@ -254,7 +270,11 @@ export class BaseMainPage extends options(Container, {
     const change = isAnimated ? { direction, done: () => void oncePainted(done) } : null;
     this.setConfig({ cardIsEmpty: false });
     if (typeof page === "string") this.showBasePage(page, change);
-    else this.doActiveConfigurationPage(page, change, pageOptions);
+    else {
+      this.doActiveConfigurationPage(page, change, pageOptions);
+      // Another page follows, to which the user comes back.
+      if (!pageOptions.hasSplitPage) this.pageFocus.follow(page, !pageOptions.navigateForward);
+    }
     if (!change) done();
   }
 
@@ -266,6 +286,7 @@ export class BaseMainPage extends options(Container, {
       this.cache.set(type, page);
     }
     this.placePage(this.card, page, change);
+    this.pageFocus.follow(page, false);
   }
 
   /** Makes a page the one that a container shows. */

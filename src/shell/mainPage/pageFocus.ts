@@ -1,0 +1,70 @@
+import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
+import { pageNavigator } from "#pages/navigation/pageNavigator";
+import type { Component } from "#screen/component";
+import { isPressedUntouched } from "#screen/gestures";
+import type { DataList } from "#screen/lists/dataList";
+import { oncePainted } from "#screen/painted";
+
+/** In a list a record is shown by one row now, and by another one later. */
+type Place = { readonly element: HTMLElement } | { readonly recordId: unknown };
+
+/** A page as it serves an opening. */
+interface Served {
+  readonly page: Component & { readonly grid?: DataList | null };
+  readonly opening: PageHistoryItem | undefined;
+}
+
+/** Leads those who work with keys or a screen reader to the page that comes, and back to where they were on the one before. */
+export class PageFocus {
+  private readonly served = new WeakMap<Element, Served>();
+  private readonly places = new WeakMap<PageHistoryItem, Place>();
+  private stayAway: (() => void) | null = null;
+
+  /** `card` holds the pages. */
+  constructor(card: HTMLElement) {
+    card.addEventListener("focusin", ({ target }) => this.note(target as HTMLElement));
+  }
+
+  private note(element: HTMLElement): void {
+    let at: Element | null = element;
+    while (at && !this.served.has(at)) at = at.parentElement;
+    const { page, opening } = (at && this.served.get(at)) ?? {};
+    if (!opening) return;
+    const row = page?.grid?.getViewItems().find((row) => row.element.dom.contains(element));
+    this.places.set(opening, row ? { recordId: row.getRecord()?.getId() } : { element });
+  }
+
+  /** A page is coming into sight. */
+  follow(page: Served["page"], isReturn: boolean): void {
+    this.stayAway?.();
+    const { dom } = page.element;
+    const opening = pageNavigator.getPresentItem();
+    this.served.set(dom, { page, opening });
+    if (!isPressedUntouched()) return;
+    const before = document.activeElement;
+    this.stayAway = oncePainted(() => {
+      const { activeElement } = document;
+      // The page may have begun with one of its fields.
+      if (activeElement !== before && dom.contains(activeElement)) return;
+      const place = isReturn && opening ? this.places.get(opening) : null;
+      const element = place && findPlace(page, place);
+      if (element?.checkVisibility()) element.focus({ preventScroll: true });
+      if (!element || document.activeElement !== element) focusTitle(dom);
+    });
+  }
+
+  destroy(): void {
+    this.stayAway?.();
+  }
+}
+
+function findPlace({ grid }: Served["page"], place: Place): HTMLElement | undefined {
+  if ("element" in place) return place.element;
+  return grid?.getViewItems().find((row) => row.getRecord()?.getId() === place.recordId)?.element.dom;
+}
+
+function focusTitle(page: HTMLElement): void {
+  const title = page.querySelector<HTMLElement>(".x-titlebar [role=heading]") ?? page;
+  title.tabIndex = -1;
+  title.focus({ preventScroll: true });
+}

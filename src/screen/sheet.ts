@@ -52,7 +52,7 @@ export class Sheet extends options(Container, {
     dom.role = "dialog";
     dom.ariaModal = String(this.modal);
     dom.addEventListener("keydown", (event) => {
-      if (event.key === "Escape" && !event.defaultPrevented) this.onMaskTap();
+      if (event.key === "Escape" && !event.defaultPrevented) this.onEscape();
     });
   }
 
@@ -89,6 +89,11 @@ export class Sheet extends options(Container, {
 
   onMaskTap(): void {
     if (this.hideOnMaskTap) this.hide();
+  }
+
+  /** The key does what a tap beside it does. */
+  protected onEscape(): void {
+    this.onMaskTap();
   }
 
   protected override applyHiddenState(hidden: boolean): void {

@@ -55,6 +55,13 @@ export class Box extends options(Sheet, {
     return root;
   }
 
+  override initialize(): void {
+    super.initialize();
+    const { dom } = this.innerElement;
+    dom.id = `${this.instanceId}-content`;
+    this.element.setAttribute("aria-describedby", dom.id);
+  }
+
   /** Shows the box; a configuration replaces what it showed before. */
   override show(...args: unknown[]): this {
     const [config] = args;
@@ -96,6 +103,10 @@ export class Box extends options(Sheet, {
     super.applyHiddenState(hidden);
     this.leaveBack?.();
     this.leaveBack = hidden ? null : router.takeBack(() => this.onBack());
+  }
+
+  protected override onEscape(): void {
+    this.onBack();
   }
 
   private onBack(): boolean {

@@ -87,7 +87,7 @@ describe("a period in one line", () => {
       field.on("periodchanged", (start, due) => changes.push(days(start, due)));`);
   const pick = async (date: "left" | "right", day: string, id = "filter") => {
     await page.locator(`#${id} .x-${date}-date`).tap();
-    await page.getByRole("dialog").getByText(day, { exact: true }).first().tap();
+    await page.getByRole("dialog", { name: "Period" }).getByText(day, { exact: true }).first().tap();
     await settle();
   };
 

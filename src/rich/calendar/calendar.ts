@@ -244,7 +244,8 @@ export class Calendar extends options(Container, {
 
   getCalendarPicker(): CalendarPicker {
     if (!this.calendarPicker) {
-      this.calendarPicker = CalendarPicker.create(this.calendarPickerConfig ?? {});
+      const accessibleName = text("Sys.Calendar.PeriodTitle");
+      this.calendarPicker = CalendarPicker.create({ accessibleName, ...this.calendarPickerConfig });
       this.calendarPicker.on("periodsaved", (period: Period | null) => {
         this.savedPeriod = period;
         this.shouldSavePeriodOnHide = true;

@@ -19,6 +19,7 @@ import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { PageSettings } from "#pages/pageSettings";
+import { isPressedUntouched } from "#screen/gestures";
 import { BusinessRuleEvents } from "#sdk/rules/vocabulary";
 import { applicationConfig } from "#structure/applicationConfig";
 import { modelCache } from "#sync/caches/modelCache";
@@ -125,9 +126,18 @@ export class RecordSaving extends Base {
       run(success, this, []);
       return;
     }
-    this.getView()?.scrollToElement(this.lastInvalidElement);
     run(failure, this, []);
     busyMask.hide();
+    this.showRefusal();
+  }
+
+  /** Leads to what has to be put right. Keys and screen readers go on from there, and read why. */
+  private showRefusal(this: BaseRecordPage): void {
+    const view = this.getView();
+    const refused = view?.element.dom.querySelectorAll<HTMLElement>("[aria-invalid]") ?? [];
+    const first = isPressedUntouched() && [...refused].find((input) => input.checkVisibility());
+    if (first) first.focus();
+    else view?.scrollToElement(this.lastInvalidElement);
   }
 
   /** Inserting a record adds to the columns of its query, so each save has one of its own. */

@@ -41,6 +41,7 @@ export class ScheduleLayout extends Base {
 
   /** Makes an item for each record that has dates on the days drawn. */
   renderScheduleItems(this: Schedule, store: Store): void {
+    const focused = [...this.items.values()].find(({ bodyElement }) => bodyElement === document.activeElement);
     this.destroyScheduleItems();
     const [first, last] = [this.getFirstDate(), this.getLastDate()];
     if (!first || !last) return;
@@ -61,6 +62,8 @@ export class ScheduleLayout extends Base {
     for (const item of items) item.on("multiplicitychange", "onScheduleItemMultiplicityChange", this);
     if (store.getCount() > 0) this.haveItemsAppeared = true;
     for (const record of this.getSelection()) this.markItem(record);
+    // Keys go on from where they were.
+    if (focused) this.items.get(focused.recordId)?.bodyElement.focus({ preventScroll: true });
   }
 
   /** Keeps the items in the order of their beginnings. */

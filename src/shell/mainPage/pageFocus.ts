@@ -1,16 +1,17 @@
 import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
+import { Schedule } from "#rich/schedule/schedule";
 import type { Component } from "#screen/component";
 import { isPressedUntouched } from "#screen/gestures";
-import type { DataList } from "#screen/lists/dataList";
+import { DataList } from "#screen/lists/dataList";
 import { oncePainted } from "#screen/painted";
 
-/** In a list a record is shown by one row now, and by another one later. */
+/** What shows a record in a list or schedule may be another element by the time that the user comes back. */
 type Place = { readonly element: HTMLElement } | { readonly recordId: unknown };
 
 /** A page as it serves an opening. */
 interface Served {
-  readonly page: Component & { readonly grid?: DataList | null };
+  readonly page: Component & { readonly grid?: unknown };
   readonly opening: PageHistoryItem | undefined;
 }
 
@@ -30,8 +31,8 @@ export class PageFocus {
     while (at && !this.served.has(at)) at = at.parentElement;
     const { page, opening } = (at && this.served.get(at)) ?? {};
     if (!opening) return;
-    const row = page?.grid?.getViewItems().find((row) => row.element.dom.contains(element));
-    this.places.set(opening, row ? { recordId: row.getRecord()?.getId() } : { element });
+    const [recordId] = itemsOf(page).find(([, item]) => item.contains(element)) ?? [];
+    this.places.set(opening, recordId ? { recordId } : { element });
   }
 
   /** A page is coming into sight. */
@@ -58,9 +59,17 @@ export class PageFocus {
   }
 }
 
-function findPlace({ grid }: Served["page"], place: Place): HTMLElement | undefined {
+/** What a page shows of each record, by the records' identifiers. */
+function itemsOf(page: Served["page"] | undefined): (readonly [recordId: unknown, item: HTMLElement])[] {
+  const grid = page?.grid;
+  if (grid instanceof Schedule) return [...grid.items].map(([id, { bodyElement }]) => [id, bodyElement]);
+  if (!(grid instanceof DataList)) return [];
+  return grid.getViewItems().map((row) => [row.getRecord()?.getId(), row.element.dom]);
+}
+
+function findPlace(page: Served["page"], place: Place): HTMLElement | undefined {
   if ("element" in place) return place.element;
-  return grid?.getViewItems().find((row) => row.getRecord()?.getId() === place.recordId)?.element.dom;
+  return itemsOf(page).find(([recordId]) => recordId === place.recordId)?.[1];
 }
 
 function focusTitle(page: HTMLElement): void {

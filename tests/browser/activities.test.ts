@@ -172,7 +172,7 @@ test("what the device keeps of an activity and its place among those of the serv
   await isOpen(page);
   await standStill(page, 2);
   await control(page, "release", { name: "move" });
-  const start = page.locator(".x-preview-page").getByLabel("Start");
+  const start = page.locator(".x-preview-page").getByRole("combobox", { name: "Start" });
   await expect.poll(() => start.inputValue()).toMatch(/ 10:00$/);
   await page.evaluate(`for (const [column, hour] of [["DueDate", 14], ["StartDate", 12]])
     Quovane.PageNavigator.getLastPageController().getFieldByColumnName(column).setValue(at(hour));`);

@@ -617,7 +617,7 @@ describe("on a phone", () => {
         "Managing director",
         3,
       ]);
-      expect(await page.getByLabel("Account").inputValue()).toBe("Südwind");
+      expect(await page.getByRole("combobox", { name: "Account" }).inputValue()).toBe("Südwind");
     });
 
     test("stays without a connection; a page that can't get its record is left", async () => {

@@ -16,16 +16,16 @@ const open = async (size: PhoneOptions["size"]) => {
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key);
 };
-/** What has the focus, as it is called. */
-const focused = () =>
-  page.evaluate(() => {
-    const element = document.activeElement as HTMLInputElement;
-    return element.ariaLabel ?? element.labels?.[0]?.textContent ?? element.textContent.trim();
-  });
-/** Goes on with Tab until what has the focus begins with such a name. */
+/** What has the focus, as a screen reader tells it: `button "Add"`. */
+const focused = async () => {
+  const elements = await page.locator(":focus").all();
+  const told = await Promise.all(elements.map((element) => element.ariaSnapshot()));
+  return told.join().split("\n", 2).join();
+};
+/** Goes on with Tab to something that is told with these words. */
 const tabTo = async (name: string, key = "Tab") => {
   const passed: string[] = [];
-  while (!passed.at(-1)?.startsWith(name)) {
+  while (!passed.at(-1)?.includes(name)) {
     if (passed.length > 40) throw new Error(`No "${name}" among ${passed.join(", ")}`);
     await press(key);
     passed.push(await focused());
@@ -43,22 +43,99 @@ test("by keys alone a user chooses a section, and on a tablet opens a record the
   await open("tablet");
   await tabTo("Contacts");
   await press("Enter");
-  await expect.poll(focused).toBe("Contacts");
+  await expect.poll(focused).toContain('heading "Contacts"');
 
   // What lies beneath the open menu is out of reach, and Escape leads back there.
   await tabTo("Select Section", "Shift+Tab");
   await press("Enter");
-  await expect.poll(async () => (await look())[0]).toBe("listitem Activities");
+  await expect.poll(async () => (await look())[0]).toContain("Activities");
   await press("Escape");
-  await expect.poll(focused).toBe("Select Section");
+  await expect.poll(focused).toContain("Select Section");
 
   await look();
   await tabTo("Aisha Quigley");
   await press("Enter");
-  await expect.poll(focused).toBe("Contact");
+  await expect.poll(focused).toContain('heading "Contact"');
   await look();
   await tabTo("Edit – Account");
   await tabTo("Back", "Shift+Tab");
   await press("Enter");
   await expect.poll(focused).toContain("Aisha Quigley");
+});
+
+test("by keys alone a user moves a deal on, is led to what a save refuses, and answers a question", async () => {
+  await open("phone");
+  await tabTo("Deals");
+  await press("Enter");
+  await tabTo("Qualification");
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "Deal"');
+  await look();
+  await tabTo('combobox "Stage"');
+  await press("Enter");
+  await expect.poll(focused).toContain('dialog "Stage"');
+  await look();
+  await tabTo("Proposal");
+  await press("Enter");
+  await expect.poll(focused).toContain('combobox "Stage": Proposal');
+
+  await tabTo('button "Edit"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "Deal"');
+  await look();
+  await tabTo('textbox "Name"');
+  await press("Control+A", "Backspace");
+  await tabTo('button "Save"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toContain('textbox "Name"');
+  await tabTo('button "Cancel"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toContain('button "Edit"');
+
+  // What was changed is still to be sent.
+  await tabTo("Select Section", "Shift+Tab");
+  await press("Enter");
+  await tabTo("Log out");
+  await press("Enter");
+  const question = page.getByRole("dialog", { description: /not synchronized data will be lost/i });
+  await question.and(page.locator(":focus")).waitFor();
+  expect(await look()).toEqual(["button Yes", "button No"]);
+  await press("Escape");
+  await question.waitFor({ state: "hidden" });
+  await look();
+});
+
+test("by keys alone a user makes an appointment and moves it", async () => {
+  await open("phone");
+  await tabTo("Activities");
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "Activities"');
+  await look();
+  await tabTo('button "Add"');
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "New activity"');
+  await look();
+  await tabTo('textbox "Subject"');
+  await page.keyboard.type("Made by keys");
+  await tabTo('button "Save"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "Activity"');
+  await look();
+  await tabTo('combobox "Start"');
+  await press("Enter");
+  await expect.poll(focused).toContain('dialog "Start"');
+  await look();
+  await tabTo('listbox "Hour"');
+  await press("PageUp", "PageUp", "PageUp", "PageUp", "PageUp", "ArrowDown");
+  await tabTo('listbox "Min"');
+  await press("PageUp", "PageUp", "PageUp");
+  await tabTo('button "Select"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toMatch(/combobox "Start".* 01:00$/);
+  await tabTo('button "Back"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "Activities"');
+  await tabTo("Made by keys, 01:00");
+  await press("Enter", "Enter");
+  await expect.poll(focused).toContain('heading "Activity"');
 });

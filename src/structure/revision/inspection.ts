@@ -58,10 +58,11 @@ export class Inspection {
     return { mark };
   }
 
-  /** The files of the revision's items: what was written, or else what is there. */
-  listItems(): string[] {
-    const texts = this.basis?.texts;
-    return texts ? Object.keys(texts) : [...this.present.keys()].filter((path) => !path.startsWith("/_"));
+  /** The files that were written. Earlier versions noted none: then those of models, which are never empty as modules may be. */
+  listWritten(): string[] {
+    if (this.basis?.texts) return Object.keys(this.basis.texts);
+    const models = [...this.present.keys()].filter((path) => path.startsWith("/metadata/"));
+    return models.flatMap((path) => [path, `${path.replace("metadata", "src")}${scriptExtension}`]);
   }
 
   /** Notes what was found, for the next inspection. */
@@ -77,7 +78,7 @@ export async function isDamaged(revision: number): Promise<boolean> {
   const inspection = await Inspection.begin(AppDirectoryStructure.getAppStructurePathConfigForRevision(revision));
   const { basis } = inspection;
   if (!basis) return false;
-  const found = await Promise.all(inspection.listItems().map((path) => inspection.look(path)));
+  const found = await Promise.all(inspection.listWritten().map((path) => inspection.look(path)));
   if (found.some((file) => !file || (!basis.texts && file.oddText !== undefined))) return true;
   await inspection.keep();
   return false;

@@ -18,7 +18,7 @@ import { forgetCreate, keepData, type RefusalMemory } from "../refusals/memory";
 import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
 import { handlerOfRuns } from "../runs/handler";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
-import { readAtServer } from "../serverRecords";
+import { findAtServer } from "../serverRecords";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
 import { eraseHere, recordWith } from "./localRecords";
@@ -369,9 +369,8 @@ export class ChangeExport {
 /** Whether the server has a record that it refuses to make, as far as it can be asked. */
 async function mayBeMade(logRecord: LogRecord): Promise<boolean> {
   const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
-  const key = classOf(modelName).PrimaryColumnName ?? "Id";
   try {
-    return (await readAtServer(modelName, key, id, [key])).length > 0;
+    return (await findAtServer(classOf(modelName), [id])).length > 0;
   } catch (error) {
     if (isSilence(error)) throw error;
     return true;

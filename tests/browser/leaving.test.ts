@@ -81,6 +81,16 @@ describe("an edit page", () => {
     },
   );
 
+  test("that has gone offers to end no script over whatever is waited for next", async () => {
+    await press("Change Andrea");
+    await hasten();
+    await press("Save");
+    await run("new Promise((end) => setTimeout(end, 20_000))");
+    await run("Quovane.Mask.showImmediately()");
+    expect(await page.getByRole("status").innerText()).toBe("Loading...");
+    await run("Quovane.Mask.hide()");
+  });
+
   test("asks before it goes with what was typed, even if the field has the focus still", async () => {
     await press("Change Andrea");
     await field("Job title").press("End");

@@ -7,7 +7,7 @@ import type { Exception } from "#core/failures/exception";
 import { findText, text } from "#core/texts/texts";
 import { type CardViewMode, CardViewModes, type PageType, PageTypes } from "#core/vocabulary/pages";
 import type { BaseModel } from "#data/models/baseModel";
-import { endHolds } from "#data/models/holds";
+import { endHolds, findHold } from "#data/models/holds";
 import { modelUtils } from "#data/models/modelUtils";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
@@ -89,6 +89,8 @@ export class BaseEditPage extends options(BaseRecordPage, {
   override pageUnloadComplete(isRemoved: boolean): void {
     const { record, saving } = this;
     if (isRemoved && record && !(saving && !saving.isOver)) endHolds(record);
+    // No answer ends that of a save without changes, nor of one that a script has done in its own way.
+    if (isRemoved && !(record && findHold(record))) this.endWatch();
     super.pageUnloadComplete(isRemoved);
   }
 

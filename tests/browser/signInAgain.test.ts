@@ -196,6 +196,28 @@ test("a list and a lookup that can't be read beside what was typed say why, and 
   expect(await page.getByLabel("Full name").filter({ visible: true }).inputValue()).toBe("Aad Again");
 }, 180_000);
 
+test("who comes back on another day before the connection does stays where they were, and their lists are read once it is there", async () => {
+  phone = new Phone({ size: "tablet" });
+  const page = await openSignedIn(phone, "online");
+  await openSection(page, "Contact", "Contacts");
+  await titles(page).first().tap();
+  await edit(page).waitFor();
+  await control(page, "row", { model: "Contact", id: crypto.randomUUID(), values: { Name: "Aad Overnight" } });
+  await phone.control("connection", "none");
+  await page.clock.setSystemTime(Date.now() + 86_400_000);
+  const isBack = page.evaluate(
+    "new Promise((heard) => document.addEventListener('resume', () => heard(), { once: true }))",
+  );
+  await phone.control("event", "resume");
+  await isBack;
+  // By then all that was asked for before has failed, too.
+  const isMissed = `Quovane.DataUtils.load({ modelName: "Contact", suppressRequestEvents: true }).then(() => false, () => true)`;
+  expect(await page.evaluate(isMissed)).toBe(true);
+  await phone.control("connection", "wifi");
+  await titles(page).getByText("Aad Overnight").waitFor();
+  expect([await edit(page).isVisible(), await page.getByRole("dialog").count()]).toEqual([true, 0]);
+}, 180_000);
+
 /** Has the list of deals show their amounts in fields, as a configuration can. */
 const putAmountsIntoRows = (page: Page) =>
   page.evaluate(`(async () => {

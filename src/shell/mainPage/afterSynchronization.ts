@@ -4,6 +4,7 @@ import { logger } from "#core/log/logger";
 import { currentUserInfo } from "#core/user/currentUserInfo";
 import { SyncRunType } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
+import { isDeviceAlone } from "#data/proxies/deviceOrServer";
 import { mobileSettingsManager, type SettingsRow } from "#database/settings/settingsManager";
 import { Connection } from "#device/facades/connection";
 import { type SyncRecord, syncService } from "#device/facades/syncService";
@@ -59,15 +60,23 @@ export async function catchUp(): Promise<void> {
 /** The day of the start, or of the last return: lists may have been read for that. */
 let readDay = new Date(environment.now());
 
-/** What belonged to today may be yesterday's by now. */
+/**
+ * What belonged to today may be yesterday's by now. Nobody has asked for that: where the server can't be reached yet, the pages
+ * stay as they are instead of giving way to the one that says so.
+ */
 export function readListsOfNewDay(): void {
-  const today = new Date(environment.now());
-  if (areDatesEqual(today, readDay)) return;
-  readDay = today;
-  for (const page of findPages()) {
-    const view = page instanceof ListPage && page.getView();
-    if (view) whenNotTyping(view.element.dom, () => void (page.isClosed() || page.loadData()));
-  }
+  const isRead = () => areDatesEqual(new Date(environment.now()), readDay);
+  const read = () => {
+    if (isRead()) return;
+    readDay = new Date(environment.now());
+    for (const page of findPages()) {
+      const view = page instanceof ListPage && page.getView();
+      if (view) whenNotTyping(view.element.dom, () => void (page.isClosed() || page.loadData()));
+    }
+  };
+  if (isRead()) return;
+  if (!applicationUtils.isOnlineMode() || isDeviceAlone()) read();
+  else Connection.ping({ success: read });
 }
 
 const findPages = () => pageNavigator.getAllHistoryItems().map((item) => pageNavigator.getControllerOf(item));

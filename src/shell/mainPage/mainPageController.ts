@@ -112,8 +112,10 @@ export class MainPageController
   initializeMainPage(): void {
     this.getView()?.getMenuList().on("select", this.onListSelect, this);
     application.on("resume", catchUp, this);
-    application.on("resume", readListsOfNewDay, this);
-    for (const event of ["resume", "online"]) application.on(event, followServer, this);
+    for (const event of ["resume", "online"]) {
+      application.on(event, readListsOfNewDay, this);
+      application.on(event, followServer, this);
+    }
     if (features.getIsEnabled("UseMobilePushNotifications")) pushNotification.initialize();
     if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.initialize();
   }

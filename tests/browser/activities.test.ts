@@ -157,6 +157,32 @@ test("on a tablet the day of a new activity stays in sight beside its page", asy
   expect(await page.evaluate(day)).toBe(other);
 });
 
+test("an activity that others have moved stands where its page says", async () => {
+  phone = new Phone({ size: "tablet" });
+  const page = await openSignedIn(phone, "online");
+  await choose(page, "Activity");
+  await page.locator(".x-schedule").waitFor();
+  const isRead = () => expect.poll(() => page.evaluate(`${schedule}.getStore().isLoaded()`)).toBe(true);
+  await isRead();
+  const open = (id: string) =>
+    page.evaluate(`Quovane.util.openPreviewPage("Activity", { recordId: "${id}", isStartRecord: true })`);
+  const items = `[...${schedule}.items.values()].filter((item) => !item.getIsMultiDay())`;
+  await open(await page.evaluate(`${items}[0].recordId`));
+  await isOpen(page);
+  await standStill(page, 2);
+  // The schedule has become narrower, and reads other days.
+  await isRead();
+  const [moved, day] = await page.evaluate<[string, string]>(
+    `(({ recordId, startDate }) => [recordId, startDate.toISOString().slice(0, 10)])(${items}.at(-1))`,
+  );
+  const values = { StartDate: `${day}T18:00:00.000Z`, DueDate: `${day}T18:45:00.000Z` };
+  await control(page, "row", { model: "Activity", id: moved, values });
+  await open(moved);
+  await expect
+    .poll(() => page.evaluate(`${schedule}.items.get("${moved}").element.dom.getAttribute("time")`))
+    .toBe("18:00-18:45");
+});
+
 test("what the device keeps of an activity and its place among those of the server follow each other", async () => {
   phone = new Phone({ size: "tablet" });
   const page = await openSignedIn(phone, "hybrid");

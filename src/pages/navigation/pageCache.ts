@@ -1,6 +1,7 @@
 import { removeController } from "#core/application/pageOpening";
 import { Exception } from "#core/failures/exceptions";
 import { logger } from "#core/log/logger";
+import type { BaseModel } from "#data/models/baseModel";
 import type { OperationConfig } from "#data/utilities/recordUtils";
 import type { Component } from "#screen/component";
 import { Base } from "#toolkit/classes/base";
@@ -19,6 +20,8 @@ export interface LivePage extends Evented {
   refreshDirtyData(operationConfig?: OperationConfig | null): unknown;
   /** Another page has come up beside the page, which is a list. */
   markRecordBeside?(): void;
+  /** Has a list follow what the page of one of its records has read: others may have changed it since the list was read. */
+  followRecord?(record: BaseModel): void;
   /** Whether the user may have changed something that isn't saved. */
   holdsInput?(): boolean;
   /** Whether the page is saving what no other one knows of. */

@@ -59,6 +59,14 @@ export class ListRows extends Base {
     else list?.deselectAll(true);
   }
 
+  /** Shows what a record's own page has read, but for what is on its way to the server from here. */
+  followRecord(this: ListPage, record: BaseModel): void {
+    const row = this.getStore()?.getById(record.getId()) as BaseModel | undefined;
+    if (!row) return;
+    const columns = Object.keys(row.data).filter((column) => !row.isModified(column));
+    RecordUpdater.create().update(row, record, columns);
+  }
+
   // Touches
 
   /** False leaves the row as it is: the user hasn't decided yet what becomes of the page beside the list. */

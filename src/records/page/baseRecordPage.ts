@@ -296,6 +296,9 @@ export class BaseRecordPage
       void this.computeUseCache().then(() => this.loadRecord());
       return;
     }
+    const list = this.getPageHistoryItem()?.parent;
+    // The device's copy may be older than what the list has from the server.
+    if (list && !this.getUseCache()) pageNavigator.getControllerOf(list)?.followRecord?.(record);
     if (isShown && this.hasUnsavedInput()) this.showBeneath(record);
     else this.showFirst(record);
     this.isLossTold = false;

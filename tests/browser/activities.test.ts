@@ -133,7 +133,7 @@ test.each([
   240_000,
 );
 
-test("on a tablet the day of a new activity stays in sight beside its page", async () => {
+test("on a tablet a new activity is in sight beside its page, and its day also after a look at the list", async () => {
   phone = new Phone({ size: "tablet" });
   const page = await openSignedIn(phone, "offline");
   await choose(page, "Activity");
@@ -143,7 +143,7 @@ test("on a tablet the day of a new activity stays in sight beside its page", asy
   // Today would be shown anyway.
   const other = await page.evaluate(`(() => { const { start } = ${schedule}.getPeriod();
     const StartDate = new Date(start);
-    StartDate.setHours(9);
+    StartDate.setHours(21);
     if (new Date().getDay() === start.getDay()) StartDate.setDate(StartDate.getDate() + 1);
     const DueDate = new Date(+StartDate + 1_800_000);
     ${schedule}.fire("createrecordwithvalues", ${schedule}, { StartDate, DueDate });
@@ -153,7 +153,16 @@ test("on a tablet the day of a new activity stays in sight beside its page", asy
   await page.locator(".x-edit-page textarea").first().fill(title);
   await button(page, "Save").tap();
   await isOpen(page);
-  await expect.poll(() => look(page)).toEqual([1, "09:00-09:30"]);
+  await expect.poll(() => look(page)).toEqual([1, "21:00-21:30"]);
+  const isSeen = async () => {
+    const { y = 0 } = (await page.locator(".x-schedule-item", { hasText: title }).boundingBox()) ?? {};
+    return y > 100 && y < 700;
+  };
+  await expect.poll(isSeen).toBe(true);
+  expect(await page.evaluate(day)).toBe(other);
+  await button(page, "List").tap();
+  await button(page, "Schedule").tap();
+  await expect.poll(isSeen).toBe(true);
   expect(await page.evaluate(day)).toBe(other);
 });
 

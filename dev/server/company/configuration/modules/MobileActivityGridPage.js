@@ -119,6 +119,10 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   marked: null,
   // When an activity begins that is being made: its day stays in sight.
   begun: null,
+  // The day to which the user comes back from the list, unless it is today.
+  day: null,
+  // When the activity begins whose page was opened last.
+  opened: null,
 
   getSchedule() {
     return this.getView()?.getSchedule();
@@ -160,7 +164,10 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   },
 
   changeView() {
-    this.choices.view = this.getSchedule() ? "list" : "schedule";
+    const schedule = this.getSchedule();
+    const day = schedule ? this.getMainDay(schedule) : this.getSelectedRecord()?.get("StartDate");
+    if (day) this.day = Quovane.util.Date.areDatesEqual(day, new Date()) ? null : day;
+    this.choices.view = schedule ? "list" : "schedule";
     this.choose("ActivityView", this.choices.view);
     this.showRecords();
     this.loadData();
@@ -169,11 +176,12 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   // The schedule
 
   showSchedule() {
+    this.opened = null;
     const { canCreate, canUpdate } = this.getChangeModes();
     this.getView().showSchedule({
       timeScale: this.choices.timeScale,
       readOnly: !canUpdate && !canCreate,
-      period: this.getPeriod(new Date()),
+      period: this.getPeriod(this.day ?? new Date()),
       columnsBindingConfig: { status: this.getStatus, readOnly: () => !canUpdate },
     });
     const schedule = this.getSchedule();
@@ -237,14 +245,19 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     if (String([schedule.getFirstDate(), schedule.getLastDate()]) !== days) this.loadData();
   },
 
-  // The page has got more room, or less.
-  followWidth() {
-    const schedule = this.getSchedule();
+  // Of the days that are shown, the one that stays where there is room for a single one.
+  getMainDay(schedule) {
     const { start, due } = schedule.getPeriod();
     const [selected] = schedule.getSelection();
     const end = Quovane.util.Date.add(due, "day", 1);
     const dates = [this.begun, selected?.get("StartDate"), new Date()];
-    const period = this.getPeriod(dates.find((date) => date >= start && date < end) ?? start);
+    return dates.find((date) => date >= start && date < end) ?? start;
+  },
+
+  // The page has got more room, or less.
+  followWidth() {
+    const schedule = this.getSchedule();
+    const period = this.getPeriod(this.getMainDay(schedule));
     const isDay = Quovane.util.Date.areDatesEqual(period.start, period.due);
     if (isDay === (schedule.getVisibleDaysCount() === 1)) return;
     this.begun = null;
@@ -298,6 +311,24 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
 
   onSelect(record) {
     this.marked = record;
+  },
+
+  // Whoever has made an activity, or corrected its times, sees where it stands.
+  markRecordBeside() {
+    const schedule = this.getSchedule();
+    if (!schedule) return this.callBase();
+    const id = Quovane.PageNavigator.getRecordIdBeside(this.getPageHistoryItem());
+    const record = id && schedule.getStore().getById(id);
+    const item = record && schedule.getItemByRecord(record);
+    const start = item?.getStartDate();
+    if (!item || +start === +this.opened) return;
+    this.opened = start;
+    const hours = schedule.getRects();
+    const place = item.element.dom.getBoundingClientRect();
+    const { bottom } = schedule.element.dom.getBoundingClientRect();
+    const isSeen = place.bottom > hours.top + hours.scrollPositionY && place.top < bottom;
+    const hourBefore = Quovane.util.Date.add(start, "hour", -Math.min(1, start.getHours()));
+    if (!item.getIsMultiDay() && !isSeen) schedule.scrollToDate(hourBefore);
   },
 
   // A long press shows that an activity can be moved, as a first tap does.

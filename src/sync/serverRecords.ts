@@ -4,6 +4,9 @@ import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { AllRecords } from "#data/stores/paging";
 import { dataUtils } from "#data/utilities/dataUtils";
+import { classOf } from "#database/sql/models";
+import { isSilence } from "#toolkit/answer";
+import type { LogRecord } from "./changeLog/logManager";
 import { readRecords } from "./loading/readRecords";
 import { slices } from "./slices";
 
@@ -40,4 +43,15 @@ export async function findAtServer(model: BaseModelClass, ids: readonly string[]
     found.push(...records.map((record) => record.getPrimaryColumnValue() as string));
   }
   return found;
+}
+
+/** Whether the server has the record of a change; `otherwise` is the answer while it can't be asked. */
+export async function isAtServer(change: LogRecord, otherwise: boolean): Promise<boolean> {
+  const [modelName, id] = [change.get("ModelName") as string, change.get("RecordId") as string];
+  try {
+    return (await findAtServer(classOf(modelName), [id])).length > 0;
+  } catch (error) {
+    if (isSilence(error)) throw error;
+    return otherwise;
+  }
 }

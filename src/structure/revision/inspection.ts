@@ -89,11 +89,11 @@ interface FileState {
   writtenOn: number;
 }
 
-/** All files, by their paths below the revision's folder. */
+/** All files that can be found, by their paths below the revision's folder. */
 async function readStates({ root, src, metadata }: RevisionFolders): Promise<ReadonlyMap<string, FileState>> {
   const states = new Map<string, FileState>();
   const read = async (folder: string) => {
-    const entries = await listFolder(folder);
+    const entries = await promised<FileSystemEntry[]>((answers) => Directory.getEntries({ name: folder, ...answers }));
     const readState = async ({ name, fileSystemEntry: entry }: FileSystemEntry) => {
       const { size, modificationTime: writtenOn } = await entry.getMetadata();
       // Copies carry percent-encoded names.
@@ -102,17 +102,8 @@ async function readStates({ root, src, metadata }: RevisionFolders): Promise<Rea
     };
     await Promise.allSettled(entries.filter(({ fileSystemEntry }) => fileSystemEntry.isFile).map(readState));
   };
-  await Promise.all([root, src, metadata].map(read));
+  await Promise.allSettled([root, src, metadata].map(read));
   return states;
-}
-
-async function listFolder(name: string): Promise<FileSystemEntry[]> {
-  try {
-    return await promised<FileSystemEntry[]>((answers) => Directory.getEntries({ name, ...answers }));
-  } catch (error) {
-    if (isSilence(error)) throw error;
-    return [];
-  }
 }
 
 /** Nothing where there is no such file. */

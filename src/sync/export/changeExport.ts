@@ -5,7 +5,6 @@ import { LogActions, SyncSteps } from "#core/vocabulary/enums";
 import type { BaseModel, BaseModelClass } from "#data/models/baseModel";
 import { findDescribed } from "#data/models/systemModels";
 import { leftFiles } from "#database/local/leftFiles";
-import { classOf } from "#database/sql/models";
 import { applicationConfig } from "#structure/applicationConfig";
 import { isSilence, promised, run as runCallback } from "#toolkit/answer";
 import { find } from "#toolkit/classes/registry";
@@ -18,7 +17,7 @@ import { forgetCreate, keepData, type RefusalMemory } from "../refusals/memory";
 import { BaseActionExceptionResolver, dataExportExceptionResolver, type Resolution } from "../refusals/resolvers";
 import { handlerOfRuns } from "../runs/handler";
 import type { SyncConfig, SyncRun } from "../runs/syncRun";
-import { findAtServer } from "../serverRecords";
+import { isAtServer } from "../serverRecords";
 import { readRecordsOf } from "./changedRecords";
 import { sendFiles } from "./files";
 import { eraseHere, recordWith } from "./localRecords";
@@ -281,7 +280,7 @@ export class ChangeExport {
     if (isTold) return "over";
     this.leave(logRecord);
     if (logRecord.get("Action") === LogActions.Create) {
-      await forgetUnheard(logRecord.get("RecordId"), () => mayBeMade(logRecord));
+      await forgetUnheard(logRecord.get("RecordId"), () => isAtServer(logRecord, true));
     }
     return "over";
   }
@@ -363,17 +362,6 @@ export class ChangeExport {
     if (ids.length === 0) return;
     const waiting = await findLogged(ids);
     this.refused = this.refused.filter(({ logRecordId }) => logRecordId === null || waiting.has(logRecordId));
-  }
-}
-
-/** Whether the server has a record that it refuses to make, as far as it can be asked. */
-async function mayBeMade(logRecord: LogRecord): Promise<boolean> {
-  const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
-  try {
-    return (await findAtServer(classOf(modelName), [id])).length > 0;
-  } catch (error) {
-    if (isSilence(error)) throw error;
-    return true;
   }
 }
 

@@ -14,13 +14,12 @@ import type { BaseModel } from "#data/models/baseModel";
 import { convertGuid, isRecord } from "#data/models/converters";
 import { modelUtils } from "#data/models/modelUtils";
 import { builtInModels } from "#data/models/systemModels";
-import { classOf } from "#database/sql/models";
 import { answer, isSilence, promised, run } from "#toolkit/answer";
 import { Base } from "#toolkit/classes/base";
 import { published, singleton } from "#toolkit/classes/publish";
 import { classNameOf } from "#toolkit/classes/registry";
 import { LogManager, type LogRecord } from "../changeLog/logManager";
-import { findAtServer } from "../serverRecords";
+import { isAtServer } from "../serverRecords";
 import {
   type DoubtfulRecord,
   judge,
@@ -110,7 +109,7 @@ export class BaseActionExceptionResolver extends Base {
       case "done":
         return { isIgnorable: true };
       case "doneIfThere":
-        return (await isAtServer(logRecord)) ? { isIgnorable: true } : refuse(judgement.data);
+        return (await isAtServer(logRecord, false)) ? { isIgnorable: true } : refuse(judgement.data);
       case "refused":
         return judgement.data ? refuse(judgement.data) : withoutData(exception);
       case "undone":
@@ -217,15 +216,4 @@ function knowledgeOf(memory: RefusalMemory, areMergesRead: boolean): Knowledge {
     mergedInto,
     areMergesKnown: areMergesRead || applicationUtils.isOnlineMode(),
   };
-}
-
-/** Whether the server has the record. While it can't be asked, nothing is certain. */
-async function isAtServer(logRecord: LogRecord): Promise<boolean> {
-  const [modelName, id] = [logRecord.get("ModelName") as string, logRecord.get("RecordId") as string];
-  try {
-    return (await findAtServer(classOf(modelName), [id])).length > 0;
-  } catch (error) {
-    if (isSilence(error)) throw error;
-    return false;
-  }
 }

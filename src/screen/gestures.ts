@@ -115,9 +115,9 @@ let touch: Touch | null = null;
 let lastTap: (GestureDetail & { target: Element }) | null = null;
 /** Where a finger tapped last, whether or not it was heard. */
 let lastPlace: Place | null = null;
-/** A tap was a single one when no second has followed it. */
+/** A tap was a single one when no second has followed it. What has left the user's reach by then hears of none. */
 const singleTap = new Delay(() => {
-  if (lastTap) raise("singletap", lastTap.target, lastTap);
+  if (lastTap && isInReach(lastTap.target)) raise("singletap", lastTap.target, lastTap);
 });
 /** When the last touch ended, and whether what the browser makes of it is unwanted. */
 let lastEnd = { time: Number.NEGATIVE_INFINITY, isSwallowed: false };

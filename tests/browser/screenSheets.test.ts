@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { findBarriers } from "./accessibility";
 import { openGalleryEach, Phone } from "./phone";
-import { drag, tapAt, tapTwice } from "./touch";
+import { drag, readFirst, tapAt, tapTwice, touchAt } from "./touch";
 
 type Script = any;
 
@@ -155,7 +155,15 @@ describe("pickers", () => {
     await expect.poll(steps).toEqual([name, 1, 0, 0]);
   });
 
-  test("a double tap opens a picker, and chooses in it, once", async () => {
+  test.each([
+    ["a double tap opens a picker, and chooses in it, once", "Android", 0],
+    ["a double tap does so on an iPhone, too", "iPhone", 0],
+    ["on an iPhone who taps the next row as well has chosen the first", "iPhone", 70],
+  ])("%s", async (_case, userAgent, further) => {
+    await page.evaluate((userAgent) => {
+      Object.defineProperty(navigator, "userAgent", { value: userAgent });
+      (globalThis as Script).Quovane.Platform.init();
+    }, userAgent);
     const shown = page.locator("[role=dialog]:not([hidden])");
     const opener = (await button("List picker").boundingBox())!;
     await tapTwice(page, [opener.x + 20, opener.y + 20]);
@@ -167,7 +175,13 @@ describe("pickers", () => {
       picker.on("itemtap", (_list: Script, index: number) => void steps.push(index));
     });
     const row = (await page.locator(".x-select-picker .x-list-item").nth(2).boundingBox())!;
-    await tapTwice(page, [row.x + row.width - 20, row.y + 20]);
+    const place = [row.x + row.width - 20, row.y + 20] as const;
+    await readFirst(page);
+    const time = Date.now();
+    await touchAt(page, time, place);
+    await touchAt(page, time + 100, [place[0], place[1] + further]);
+    // An iPhone waits so long whether a second tap follows.
+    await readFirst(page);
     await settle();
     expect([await steps(), await shown.count()]).toEqual([[2], 0]);
   });

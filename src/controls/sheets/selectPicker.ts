@@ -45,7 +45,9 @@ export class SelectPicker extends options(FullScreenPicker, {
 
   override updateComponent(list: Component | null, old?: Component | null): void {
     super.updateComponent(list, old);
-    list?.on(system.name === "iOS" ? "itemsingletap" : "itemtap", "onListItemTap", this);
+    // Of a double tap an iPhone's list raises no single one.
+    const taps = system.name === "iOS" ? ["itemsingletap", "itemdoubletap"] : ["itemtap"];
+    for (const tap of taps) list?.on(tap, "onListItemTap", this);
   }
 
   private get list(): ListLike | null {

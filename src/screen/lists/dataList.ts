@@ -18,8 +18,8 @@ export type ItemTemplate = (data: never, record: RecordModel) => Content | strin
 type Disclosure = boolean | ((record: RecordModel, row: ListRow, index: number, event: Gesture) => void) | null;
 
 /**
- * The records of a store as rows. Raises "itemtap", "itemsingletap" and "itemtouchstart" (list, index, row, record,
- * event), "select" and "deselect" (list, record).
+ * The records of a store as rows. Raises "itemtap", "itemsingletap", "itemdoubletap" and "itemtouchstart" (list, index, row,
+ * record, event), "select" and "deselect" (list, record).
  */
 @published("Quovane.DataList", { type: "list" })
 export class DataList extends options(mix(RowContainer, Selectable), {
@@ -42,8 +42,10 @@ export class DataList extends options(mix(RowContainer, Selectable), {
     rows.on("tap", "onDisclosureTap", this, { delegate: "x-list-disclosure" });
     rows.on("tap", "onRowTap", this, { delegate: "x-list-item" });
     // A tap on the button is no tap on the row, a single one neither.
-    rows.on("singletap", (event: Gesture) => event.stop(), this, { delegate: "x-list-disclosure" });
-    rows.on("singletap", this.raiseRowEvent("itemsingletap"), this, { delegate: "x-list-item" });
+    for (const gesture of ["singletap", "doubletap"]) {
+      rows.on(gesture, (event: Gesture) => event.stop(), this, { delegate: "x-list-disclosure" });
+      rows.on(gesture, this.raiseRowEvent(`item${gesture}`), this, { delegate: "x-list-item" });
+    }
     rows.on("touchstart", this.onRowTouch, this, { delegate: "x-list-item" });
     this.rowsElement.addEventListener("keydown", (event) => {
       const target = event.target as HTMLElement;

@@ -641,9 +641,10 @@ test("a new detail's record comes out from under the button for actions", async 
 
 test("whoever writes sees the page to its end above the keyboard, and no button for actions", async () => {
   const actions = page.locator(".x-preview-page .x-actions-button");
-  expect(await actions.isVisible()).toBe(true);
+  const isSeen = () => actions.evaluate((button) => getComputedStyle(button).opacity === "1");
+  expect(await isSeen()).toBe(true);
   await field("Job title").tap();
-  expect(await actions.isVisible()).toBe(false);
+  expect(await isSeen()).toBe(false);
   const left = await run(`(() => {
     dispatchEvent(Object.assign(new Event("native.keyboardshow"), { keyboardHeight: 300 }));
     const scroller = document.activeElement.closest(".x-scroll-container");
@@ -653,7 +654,11 @@ test("whoever writes sees the page to its end above the keyboard, and no button 
     return left;
   })()`);
   expect(left).toBeLessThanOrEqual(0);
-  expect(await actions.isVisible()).toBe(true);
+  expect(await isSeen()).toBe(true);
+  // Keys go on to it all the same.
+  await field("Job title").tap();
+  await actions.focus();
+  expect(await isSeen()).toBe(true);
 });
 
 test("details are there from the first picture in which their page slides back", async () => {

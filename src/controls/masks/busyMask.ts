@@ -87,8 +87,9 @@ class BusyMask extends options(Evented, {}) {
     this.offered = null;
   }
 
-  /** The button outlives whatever else is shown and hidden meanwhile. */
+  /** The button outlives whatever else is shown and hidden meanwhile. Without a mask nobody waits, and there is none. */
   offer(caption: string, work: () => void): () => void {
+    if (!this.isMasked()) return () => {};
     const offer: Offer = { caption, work };
     this.offered = offer;
     this.showOffer();

@@ -12,10 +12,20 @@ afterEach(() => phone.close());
 const open = async (size: PhoneOptions["size"]) => {
   phone = new Phone({ size });
   page = await openSignedIn(phone, "offline");
+  await menuOpens();
 };
+/** Beneath a mask no key is heard. */
+const isHeard = () =>
+  [...document.querySelectorAll("[data-item-marker=mobile-mask-active]")].every(
+    (mask) => !mask.checkVisibility() || !mask.parentElement?.contains(document.activeElement),
+  );
 const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key);
+  for (const key of keys) {
+    await page.waitForFunction(isHeard);
+    await page.keyboard.press(key);
+  }
 };
+const menuOpens = () => expect.poll(focused).toContain("navigation");
 /** What has the focus, as a screen reader tells it: `button "Add"`. */
 const focused = async () => {
   const elements = await page.locator(":focus").all();
@@ -33,9 +43,14 @@ const tabTo = async (name: string, key = "Tab") => {
 };
 /** All that can be pressed has a name, and nothing lies over it. */
 const look = async () => {
+  let found: string[] = [];
+  const findFaults = async () => {
+    found = await readPressable(page);
+    return found.filter((control) => /(WITHOUT A NAME|COVERED)$/.test(control));
+  };
   await rest(page);
-  const found = await readPressable(page);
-  expect(found.filter((control) => /(WITHOUT A NAME|COVERED)$/.test(control))).toEqual([]);
+  // A page may still be masked until its record is there.
+  await expect.poll(findFaults).toEqual([]);
   return found;
 };
 
@@ -48,7 +63,8 @@ test("by keys alone a user chooses a section, and on a tablet opens a record the
   // What lies beneath the open menu is out of reach, and Escape leads back there.
   await tabTo("Select Section", "Shift+Tab");
   await press("Enter");
-  await expect.poll(async () => (await look())[0]).toContain("Activities");
+  await menuOpens();
+  expect((await look())[0]).toContain("Activities");
   await press("Escape");
   await expect.poll(focused).toContain("Select Section");
 
@@ -78,8 +94,15 @@ test("by keys alone a user moves a deal on, is led to what a save refuses, and a
   await tabTo("Proposal");
   await press("Enter");
   await expect.poll(focused).toContain('combobox "Stage": Proposal');
+  await tabTo('button "Back"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toMatch(/listitem.*Proposal/);
+  // The list has arrived, and marks no record as opened any more.
+  await page.locator(".x-list-item:focus:not([aria-current])").waitFor();
+  await press("Enter");
+  await expect.poll(focused).toContain('heading "Deal"');
 
-  await tabTo('button "Edit"', "Shift+Tab");
+  await tabTo('button "Edit"');
   await press("Enter");
   await expect.poll(focused).toContain('heading "Deal"');
   await look();
@@ -95,6 +118,7 @@ test("by keys alone a user moves a deal on, is led to what a save refuses, and a
   // What was changed is still to be sent.
   await tabTo("Select Section", "Shift+Tab");
   await press("Enter");
+  await menuOpens();
   await tabTo("Log out");
   await press("Enter");
   const question = page.getByRole("dialog", { description: /not synchronized data will be lost/i });
@@ -126,9 +150,9 @@ test("by keys alone a user makes an appointment and moves it", async () => {
   await expect.poll(focused).toContain('dialog "Start"');
   await look();
   await tabTo('listbox "Hour"');
-  await press("PageUp", "PageUp", "PageUp", "PageUp", "PageUp", "ArrowDown");
+  await press("Home", "ArrowDown");
   await tabTo('listbox "Min"');
-  await press("PageUp", "PageUp", "PageUp");
+  await press("Home");
   await tabTo('button "Select"', "Shift+Tab");
   await press("Enter");
   await expect.poll(focused).toMatch(/combobox "Start".* 01:00$/);
@@ -138,4 +162,15 @@ test("by keys alone a user makes an appointment and moves it", async () => {
   await tabTo("Made by keys, 01:00");
   await press("Enter", "Enter");
   await expect.poll(focused).toContain('heading "Activity"');
+  await tabTo('combobox "Start"');
+  await press("Enter");
+  await expect.poll(focused).toContain('dialog "Start"');
+  await tabTo('listbox "Hour"');
+  await press("ArrowDown");
+  await tabTo('button "Select"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toMatch(/combobox "Start".* 02:00$/);
+  await tabTo('button "Back"', "Shift+Tab");
+  await press("Enter");
+  await expect.poll(focused).toContain("Made by keys, 02:00");
 });

@@ -11,7 +11,16 @@ export interface WheelItem {
   readonly text: string;
 }
 
-const steps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1, PageUp: -5, PageDown: 5 };
+/** Where keys lead that would else scroll. */
+const steps: Readonly<Record<string, number>> = {
+  ArrowUp: -1,
+  ArrowDown: 1,
+  PageUp: -5,
+  PageDown: 5,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
+  " ": 0,
+};
 
 /** A column of values that is turned by a finger; the one in the middle is chosen. The browser scrolls and stops it. */
 export class Wheel extends options(Component, {
@@ -50,7 +59,7 @@ export class Wheel extends options(Component, {
     this.rowsElement.addEventListener(domEventName("tap"), (event) => this.onRowTap(event as Gesture));
     this.rowsElement.addEventListener("keydown", (event) => {
       const step = steps[event.key];
-      if (!step) return;
+      if (step === undefined) return;
       event.preventDefault();
       this.turnTo(this.index + step);
     });

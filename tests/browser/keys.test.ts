@@ -158,7 +158,7 @@ test("by keys alone a user makes an appointment and moves it", async () => {
   await expect.poll(focused).toMatch(/combobox "Start".* 01:00$/);
   await tabTo('button "Back"', "Shift+Tab");
   await press("Enter");
-  await expect.poll(focused).toContain('heading "Activities"');
+  await expect.poll(focused).toContain('button "Add"');
   await tabTo("Made by keys, 01:00");
   await press("Enter", "Enter");
   await expect.poll(focused).toContain('heading "Activity"');

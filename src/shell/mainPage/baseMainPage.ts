@@ -264,7 +264,10 @@ export class BaseMainPage extends options(Container, {
     scope: unknown,
     pageOptions: ShownPage,
   ): void {
-    const done = () => run(callback, scope, []);
+    const done = () => {
+      run(callback, scope, []);
+      this.pageFocus.arrive();
+    };
     const isAnimated = direction && this.isAnimated(page) && this.hasChildElements();
     // Pages that are left close only when the new one is seen in its place.
     const change = isAnimated ? { direction, done: () => void oncePainted(done) } : null;

@@ -20,6 +20,7 @@ export class PageFocus {
   private readonly served = new WeakMap<Element, Served>();
   private readonly places = new WeakMap<PageHistoryItem, Place>();
   private stayAway: (() => void) | null = null;
+  private tryAgain: (() => void) | null = null;
 
   /** `card` holds the pages. */
   constructor(card: HTMLElement) {
@@ -27,6 +28,8 @@ export class PageFocus {
   }
 
   private note(element: HTMLElement): void {
+    // What comes over the page gives the focus back.
+    if (element.closest("[role=dialog]")) return;
     let at: Element | null = element;
     while (at && !this.served.has(at)) at = at.parentElement;
     const { page, opening } = (at && this.served.get(at)) ?? {};
@@ -37,25 +40,33 @@ export class PageFocus {
 
   /** A page is coming into sight. */
   follow(page: Served["page"], isReturn: boolean): void {
-    this.stayAway?.();
+    this.destroy();
     const { dom } = page.element;
     const opening = pageNavigator.getPresentItem();
     this.served.set(dom, { page, opening });
     if (!isPressedUntouched()) return;
     const before = document.activeElement;
+    const place = isReturn && opening ? this.places.get(opening) : undefined;
+    const comeBack = () => place !== undefined && takesFocus(findPlace(page, place));
     this.stayAway = oncePainted(() => {
       const { activeElement } = document;
       // The page may have begun with one of its fields.
-      if (activeElement !== before && dom.contains(activeElement)) return;
-      const place = isReturn && opening ? this.places.get(opening) : null;
-      const element = place && findPlace(page, place);
-      if (element?.checkVisibility()) element.focus({ preventScroll: true });
-      if (!element || document.activeElement !== element) focusTitle(dom);
+      if ((activeElement !== before && dom.contains(activeElement)) || comeBack()) return;
+      const title = findTitle(dom);
+      takesFocus(title);
+      this.tryAgain = () => void (document.activeElement === title && comeBack());
     });
+  }
+
+  /** The page has arrived, and shows what it has hidden until then. */
+  arrive(): void {
+    this.tryAgain?.();
+    this.tryAgain = null;
   }
 
   destroy(): void {
     this.stayAway?.();
+    this.tryAgain = null;
   }
 }
 
@@ -72,8 +83,13 @@ function findPlace(page: Served["page"], place: Place): HTMLElement | undefined 
   return itemsOf(page).find(([recordId]) => recordId === place.recordId)?.[1];
 }
 
-function focusTitle(page: HTMLElement): void {
+function findTitle(page: HTMLElement): HTMLElement {
   const title = page.querySelector<HTMLElement>(".x-titlebar [role=heading]") ?? page;
   title.tabIndex = -1;
-  title.focus({ preventScroll: true });
+  return title;
+}
+
+function takesFocus(element: HTMLElement | undefined): boolean {
+  element?.focus({ preventScroll: true });
+  return element !== undefined && document.activeElement === element;
 }

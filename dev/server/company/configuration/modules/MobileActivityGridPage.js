@@ -321,9 +321,10 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     const record = id && schedule.getStore().getById(id);
     const item = record && schedule.getItemByRecord(record);
     const start = item?.getStartDate();
-    if (!item || +start === +this.opened) return;
-    this.opened = start;
+    // On a phone the schedule can't be seen meanwhile.
     const hours = schedule.getRects();
+    if (!item || !hours || +start === +this.opened) return;
+    this.opened = start;
     const place = item.element.dom.getBoundingClientRect();
     const { bottom } = schedule.element.dom.getBoundingClientRect();
     const isSeen = place.bottom > hours.top + hours.scrollPositionY && place.top < bottom;

@@ -10,7 +10,7 @@ import { Connection } from "#device/facades/connection";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
 import { neededRecordsSql, readChangedSince } from "../changeLog/neededRecords";
-import { readMoment } from "../changeLog/sentChanges";
+import { readMoment, type SentMoment } from "../changeLog/sentChanges";
 import type { SyncQueueItem } from "../queue/queueItem";
 import { syncManager } from "../queue/syncManager";
 import { modelCacheStore } from "./cacheStore";
@@ -49,9 +49,9 @@ export async function updateCopy(model: BaseModelClass, recordId: unknown): Prom
     const record = await readWhole(model, id, ProxyType.Online);
     if ((answered.get(id) ?? 0) > question) break;
     answered.set(id, question);
-    const all = { useAllColumns: true, shouldInsertLookups: true, hasAllDetails: true };
-    if (record) await modelCacheStore.saveWithAssociations({ modelName, records: [record], ...all, moment });
-    else await eraseCopy(model, id, moment);
+    // Mostly nobody has changed anything, and there is nothing to write.
+    const isKnown = isSame(await readWhole(model, id, ProxyType.Offline), record);
+    if (!isKnown) await writeCopy(model, id, record, moment);
     // What the user has saved meanwhile was left out. What an import has brought that began later doesn't come with the next one.
     isOutdated = imports > importsBefore || (await readChangedSince(modelName, moment)).has(String(id));
   }
@@ -66,8 +66,19 @@ function sendChanges(): Promise<void> {
   });
 }
 
-async function eraseCopy(model: BaseModelClass, id: unknown, moment: number): Promise<void> {
+/** Does to the copy what the server has answered, but for what the user has changed since the moment. */
+async function writeCopy(
+  model: BaseModelClass,
+  id: unknown,
+  record: BaseModel | undefined,
+  moment: SentMoment,
+): Promise<void> {
   const modelName = model.getName();
+  if (record) {
+    const all = { useAllColumns: true, shouldInsertLookups: true, hasAllDetails: true };
+    await modelCacheStore.saveWithAssociations({ modelName, records: [record], ...all, moment });
+    return;
+  }
   const erasing = DeleteBuilder.build({ model, filter: model.createPrimaryColumnFilter(id) });
   const key = encodeName(model.PrimaryColumnName ?? "Id");
   await runSqls([`${erasing} AND ${key} NOT IN (${await neededRecordsSql(modelName, moment)})`]);

@@ -401,12 +401,17 @@ test("who types while the record is read anew isn't disturbed, and what is saved
       read.call(this, operation, () => held.push(() => callback.call(scope, operation)));
     }; 0`);
   await run(read);
+  await field("Job title").focus();
+  await field("Job title").evaluate((input: HTMLInputElement) => input.setSelectionRange(8, 18));
+  await run("held.shift()() ?? 0");
+  await page.keyboard.type("sales");
+  await run(read);
   await field("Job title").press("End");
   await field("Job title").pressSequentially("!");
   await run("held.shift()() ?? 0");
   await field("Job title").pressSequentially("?");
   await leave();
-  expect([await jobTitle(), await writes()]).toEqual(["Head of purchasing!?", [["update", "JobTitle"]]]);
+  expect([await jobTitle(), await writes()]).toEqual(["Head of sales!?", [["update", "JobTitle"]]]);
   await run(read);
   await field("Job title").fill("Pilot");
   await leave();

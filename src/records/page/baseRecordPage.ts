@@ -282,10 +282,13 @@ export class BaseRecordPage
     const fields = Object.values(this.getView()?.panel?.getColumns().primary ?? {});
     const field = fields.find(({ element }) => element.dom.contains(activeElement));
     if (!(field instanceof TextField) || field.isBeingTyped()) return;
-    const { selectionStart, value } = activeElement as HTMLInputElement;
+    const input = activeElement as HTMLInputElement;
+    const { selectionStart: start, selectionEnd: end, value } = input;
     this.showBeneath(record);
-    const isWithin = selectionStart !== null && selectionStart < value.length;
-    if (isWithin) (activeElement as HTMLInputElement).setSelectionRange(selectionStart, selectionStart);
+    if (start === null || end === null || start === value.length) return;
+    // What is selected is about to be replaced, unless others have done that.
+    const isLeft = value.slice(start, end) === input.value.slice(start, end);
+    input.setSelectionRange(start, isLeft ? end : start);
   }
 
   /** Shows what was read, beneath what the user has typed meanwhile. */

@@ -4,6 +4,7 @@ import { Exception } from "#core/failures/exception";
 import "#structure/applicationConfig";
 import type { BaseModel } from "#data/models/baseModel";
 import { QueryConfig } from "#data/queries/queryConfig";
+import { RecordsWrite } from "#toolkit/records/changes";
 import { defineBusinessModels } from "../../../tests/businessModels";
 import { installProxies } from "../../../tests/dataProxies";
 import { Saving, type SavingPage } from "./saving";
@@ -64,13 +65,22 @@ test("answers come in any order, and each is heard for its own save", () => {
 });
 
 test("a page that goes on as soon as the record is sent hears of a failure all the same, and the application stays for it", () => {
-  const { heard, begin } = openPage(true);
+  const { page, heard, begin } = openPage(true);
   const saving = begin(contact("Ann"));
   saving.send({});
   expect([saving.state, isInputTyped()]).toEqual(["ahead", true]);
   take()[0]?.fail(refusal);
   expect(isInputTyped()).toBe(false);
   expect([saving.state, heard]).toEqual(["failed", ["Ann sent", "Ann No rights, the page has gone on"]]);
+
+  // What is written is safe, though a script that runs afterwards never answers.
+  const { record } = begin(contact("Ben"));
+  const write = new RecordsWrite();
+  page.saving?.send({});
+  record.beginWrite(write);
+  const isTyped = isInputTyped();
+  write.state = "arrived";
+  expect([isTyped, isInputTyped()]).toEqual([true, false]);
 });
 
 test("what refers to a new record that is still on its way is sent after it, and waits where that can't be saved", async () => {

@@ -42,9 +42,9 @@ const changesOf = (record: BaseModel): Changes =>
 
 /** New records that were sent to the server. Where no answer came, it may have them. */
 const sent = new WeakSet<BaseModel>();
-/** What has no answer yet outlives its page, but not the application. */
+/** What isn't written yet outlives its page, but not the application. Scripts that run afterwards may forget to answer. */
 const underWay = new Set<Saving>();
-findTypedInput(() => underWay.size > 0);
+findTypedInput(() => [...underWay].some(({ record }) => !record.isWritten()));
 
 /** New records of which no answer has come yet, by identifier: whether they are there in the end. */
 const awaited = new Map<unknown, Promise<boolean>>();

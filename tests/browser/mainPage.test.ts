@@ -41,6 +41,9 @@ describe("on a phone", () => {
     // Behind the entries stands the outline of rows once they scroll, as on a turned phone.
     const ground = await entry("Contact").evaluate((row) => getComputedStyle(row).backgroundColor);
     expect(ground).toBe("rgb(255, 255, 255)");
+    // The focus is there without a key, and isn't to be seen as a line beside the menu.
+    expect(await run("document.activeElement === view.getMenuList().element.dom")).toBe(true);
+    expect(await run("getComputedStyle(document.activeElement).outlineStyle")).toBe("none");
     await drag(page, [240, 400], [160, 400], [60, 400], [10, 400]);
     await tapAt(page, 320, 400);
     await run("Quovane.Router.back()");

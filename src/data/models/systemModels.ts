@@ -17,12 +17,12 @@ export const systemModels = defineAll(systemTables);
 /** The client's further models; `Contact` and `Account` only until the server describes theirs: find those by name. */
 export const builtInModels = defineAll(otherModels);
 
-const ownClasses = new Set<unknown>([...Object.values(systemModels), ...Object.values(builtInModels)]);
+const standIns: readonly unknown[] = [builtInModels.Contact, builtInModels.Account];
 
-/** The class that the server's description has made of a model; none while one of the client's own stands in for it. */
+/** The class of a model; none while one of the client's own stands in for it, which knows only a few of its columns. */
 export function findDescribed(modelName: string): BaseModelClass | undefined {
   const model = find<BaseModelClass>(modelName);
-  return ownClasses.has(model) ? undefined : model;
+  return standIns.includes(model) ? undefined : model;
 }
 
 root.SystemModels ??= [];

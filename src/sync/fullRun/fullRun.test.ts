@@ -175,8 +175,15 @@ test.each([
       writeFileSync(basis, JSON.stringify({ ...JSON.parse(readFileSync(basis, "utf8")), texts: undefined }));
     }
     await client.restart();
-    const outcome = await client.call(async ({ Sync, DataUtils }: any) => {
+    client.controls.row({ model: "Contact", id: id(3), values: { Name: "Julia" } });
+    const outcome = await client.call(async ({ Sync, Sql, DataUtils }: any) => {
+      await new Promise((success, failure) => Sync.DataImportSyncModule.synchronize({ success, failure }));
       await new Promise((success, failure) => Sync.DataExportSyncModule.synchronize({ success, failure }));
+      const sqls = ["SELECT [Id] FROM [Contact] WHERE [Age] = 35"];
+      const [{ rows }] = await new Promise<any>((success, failure) =>
+        Sql.DBExecutor.executeSql({ sqls, success, failure }),
+      );
+      if (rows.length === 0) return "lost";
       const [logRecord] = await DataUtils.load({ modelName: "SysMobileLog" });
       if (!logRecord) return "all sent";
       return new Promise((resolve) => {

@@ -3,6 +3,7 @@ import { ComparisonTypes, type QueryConflictResolutionStrategy, SystemColumnName
 import { Filter } from "#data/filters/filter";
 import type { BaseModel } from "#data/models/baseModel";
 import { modelUtils } from "#data/models/modelUtils";
+import { findDescribed } from "#data/models/systemModels";
 import { applicationConfig } from "#structure/applicationConfig";
 import type { ImportItem, Manifest } from "#structure/manifest";
 import { type Answers, promised } from "#toolkit/answer";
@@ -95,7 +96,7 @@ export class BaseDataSyncModule extends BaseSyncModule {
         syncStatistics: { modelData: {} },
       };
       this.latestSync = sync;
-      sync.modelNames = [...new Set(this.getModelNames(sync))].filter((name) => modelUtils.getClass(name));
+      sync.modelNames = [...new Set(this.getModelNames(sync))].filter(findDescribed);
       sync.serverDate = await this.readServerDate();
       for (const modelName of sync.modelNames) {
         const item = DataImportSyncItem.create({ modelName });

@@ -47,6 +47,8 @@ export function makeModal(dialog: HTMLElement): () => void {
 /** Moves the focus into what comes over the page. Answers the function that gives it back, once the page can be reached. */
 export function takeFocus(element: HTMLElement): () => void {
   const before = document.activeElement;
+  // Who taps sees no ring around what was tapped, and none when the focus comes back, though they have typed meanwhile.
+  const focusVisible = before?.matches(":focus-visible") === true;
   element.tabIndex = -1;
   // To move the focus the browser has to lay out the page, which would delay the first picture of what is shown.
   const stayAway = oncePainted(() => element.focus({ preventScroll: true }));
@@ -55,7 +57,7 @@ export function takeFocus(element: HTMLElement): () => void {
     const hadFocus = element.contains(document.activeElement) || document.activeElement === document.body;
     if (!hadFocus || !(before instanceof HTMLElement) || before === document.body) return;
     isFocusGivenBack = true;
-    before.focus({ preventScroll: true });
+    before.focus({ preventScroll: true, focusVisible });
     isFocusGivenBack = false;
   };
 }

@@ -135,6 +135,17 @@ describe("pickers", () => {
     expect(await steps()).toEqual(["clear", "hide"]);
     await tapAt(page, 180, 40);
     await expect.poll(steps).toEqual(["clear", "hide", "hide"]);
+    // A finger leaves no ring around what it has tapped, though the user typed in the sheet.
+    await button("Picker").evaluate((tapped) => {
+      tapped.blur();
+      tapped.focus({ focusVisible: false });
+    });
+    await open();
+    await page.keyboard.press("a");
+    await tapAt(page, 180, 40);
+    await settle();
+    const hasRing = () => [document.activeElement?.tagName, document.activeElement?.matches(":focus-visible")];
+    expect(await page.evaluate(hasRing)).toEqual(["BUTTON", false]);
   });
 
   test("a row chosen closes a list's picker and is told; the list is as new when it opens again", async () => {

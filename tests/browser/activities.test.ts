@@ -253,4 +253,14 @@ test("a contact that is made for an activity belongs to its account, which stays
     .poll(() => page.evaluate("Quovane.PageNavigator.getLastPageController().businessRulesManager.executionConfig"))
     .toBe(null);
   expect(await field("Account").inputValue()).toBe(account);
+
+  // So does what is planned on the contact's own page.
+  await field("Subject").fill(title);
+  await button(page, "Save").tap();
+  for (const name of ["Cy New", "Activities"]) {
+    await page.locator(".x-preview-page").getByText(name, { exact: true }).filter({ visible: true }).tap();
+    await standStill(page);
+  }
+  await button(page, "Add").tap();
+  await expect.poll(() => field("Account").inputValue()).toBe(account);
 }, 120_000);

@@ -93,6 +93,9 @@ Quovane.sdk.Details.add("Contact", {
   model: "Activity",
   parentColumnName: "Contact",
   masterColumnName: "Id",
+  // What is planned with somebody belongs to their account, too.
+  sourceModelColumnNames: ["Account"],
+  destinationModelColumnNames: ["Account"],
 });
 Quovane.sdk.Details.add("Contact", {
   name: "Deals",
@@ -100,6 +103,8 @@ Quovane.sdk.Details.add("Contact", {
   title: "DealSectionTitle",
   model: "Deal",
   parentColumnName: "Contact",
+  sourceModelColumnNames: ["Account"],
+  destinationModelColumnNames: ["Account"],
   showForVisibleModule: true,
 });
 Quovane.sdk.Details.add("Contact", {

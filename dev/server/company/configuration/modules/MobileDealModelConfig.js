@@ -82,6 +82,8 @@ Quovane.sdk.Details.add("Deal", {
   title: "ActivitySectionTitle",
   model: "Activity",
   parentColumnName: "Deal",
+  sourceModelColumnNames: ["Account", "Contact"],
+  destinationModelColumnNames: ["Account", "Contact"],
 });
 
 Quovane.sdk.Actions.add("Deal", {

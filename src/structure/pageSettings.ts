@@ -85,6 +85,9 @@ export interface StandardDetailSettings extends OrderedItem {
   /** The rows' column that refers to the record, by its `masterColumnName` or else its identifier. */
   parentColumnName?: string;
   masterColumnName?: string;
+  /** The record's columns, and by place those of a new row that take their values. */
+  sourceModelColumnNames?: readonly string[];
+  destinationModelColumnNames?: readonly string[];
   parentFilter?: Filter;
   filters?: Filter;
   /** A mask of `ChangeModes`: what may be done in the list. */

@@ -37,13 +37,21 @@ test.each([
     const accounts = await pins.count();
     await button(page, "Current location").tap();
     await expect.poll(() => pins.count()).toBe(accounts + 1);
-    await visible("[data-item-marker=RouteTown]").tap();
-    await page.getByRole("dialog").getByText("Bristol", { exact: true }).tap();
+    const chooseTown = async () => {
+      await visible("[data-item-marker=RouteTown]").tap();
+      await page.getByRole("dialog").getByText("Bristol", { exact: true }).tap();
+    };
+    await chooseTown();
     const second = page.locator(".x-map [alt='Pin 2']");
     await second.waitFor();
     // The phone is elsewhere, and no way leads there.
     expect(await page.locator(".x-map [src*='8ecb60']").count()).toBe(0);
     const stops = await pins.count();
+    // Whoever has looked where they are is led back to the same town.
+    await button(page, "Current location").tap();
+    await expect.poll(() => pins.count()).toBe(stops + 1);
+    await chooseTown();
+    await expect.poll(() => pins.count()).toBe(stops);
 
     await second.tap();
     await button(page, "Show the account").tap();

@@ -16,11 +16,21 @@ if (Quovane.controller?.BasePage) {
     },
     /** Needs the models of what it shows. */
     addMap() {
+      // Who chooses the same town again wants to be led back to it.
+      let isOther = false;
+      const change = () => {
+        isOther = true;
+        this.fire("townchange");
+      };
+      const itemtap = () => {
+        if (!isOther) this.fire("townchange");
+        isOther = false;
+      };
       const field = {
         ...{ xtype: "qvlookupedit", modelName: "City", markerValue: "RouteTown" },
         pickerTitle: LocalizableStrings["RouteTownPlaceholder"],
         placeHolder: LocalizableStrings["RouteTownPlaceholder"],
-        listeners: { change: () => this.fire("townchange") },
+        ...{ listeners: { change }, defaultPickerConfig: { listeners: { itemtap } } },
       };
       const bar = this.add({ xtype: "container", docked: "top", cls: "x-filters-panel", items: [field] });
       this.town = bar.getItems()[0];

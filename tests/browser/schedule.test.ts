@@ -73,6 +73,8 @@ describe("an item", () => {
       [[title, "StartDate", "DueDate"]],
       ["itemtap", "itemvaluechange"],
     ]);
+    await move(await placeOf(title), -1, 0);
+    expect(await run(`return dates("${title}")`)).toBe("13 11:00 - 13 11:30");
   });
 
   test.each([

@@ -8,7 +8,7 @@ import { endOf, keepLength, minutesOf, moveBySteps, type Span, slotsOf } from ".
 /** An item in the column of its day: it moves and is stretched by the steps of the time scale, and stays within its day. */
 @published("Quovane.controls.ScheduleItemSingleDayDecorator")
 export class SingleDayDecorator extends ScheduleItemDecorator {
-  /** The row under the finger, and how many rows the item has been moved by. */
+  /** The row under the finger, and how many rows the drag has moved the item by. */
   private resizedRow = 0;
   private movedRows = 0;
 
@@ -99,7 +99,9 @@ export class SingleDayDecorator extends ScheduleItemDecorator {
 
   // Place and look
 
+  /** A drag begins. */
   override fitComponent(): void {
+    this.movedRows = 0;
     this.component.setLane(0, 100);
   }
 

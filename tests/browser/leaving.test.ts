@@ -81,6 +81,21 @@ describe("an edit page", () => {
     },
   );
 
+  test("is there again for who ends a script that never lets another record be deleted", async () => {
+    await press("Change Andrea");
+    await field("Job title").fill("Pilot");
+    await run(`Quovane.sdk.Model.setModelEventHandler("Contact", "Deleting", () => {});
+      const other = Quovane.PageNavigator.getLastPageController().modelClass.create({ Name: "Bo" });
+      Quovane.create("Quovane.ActionDelete", { name: "Delete" }).execute(other, {}) ?? 0`);
+    await hasten();
+    await press("Yes");
+    await end();
+    await run(`Quovane.sdk.Model.removeModelEventHandler("Contact", "Deleting")`);
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Pilot"]);
+    await press("Save");
+    expect(await writes()).toEqual([["update", "JobTitle"]]);
+  });
+
   test("that has gone offers to end no script over whatever is waited for next", async () => {
     await press("Change Andrea");
     await hasten();

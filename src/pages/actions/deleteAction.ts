@@ -1,4 +1,5 @@
 import { busyMask } from "#controls/masks/busyMask";
+import { watchMasked } from "#controls/masks/patience";
 import { messageBox } from "#controls/messages/messageBox";
 import type { Exception } from "#core/failures/exception";
 import { ODataDeleteConstraintException } from "#core/failures/exceptions";
@@ -8,6 +9,7 @@ import type { ProxyType } from "#core/vocabulary/enums";
 import { ActionIcons, ChangeModes, type PageType, PageTypes } from "#core/vocabulary/pages";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
+import { findHold } from "#data/models/holds";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import { QueryConfig } from "#data/queries/queryConfig";
 import { getOperationConfigByOperation } from "#data/utilities/recordUtils";
@@ -59,6 +61,7 @@ export class ActionDelete extends options(ActionBase, {
     let isEnded = false;
     const end = (success: boolean) => {
       isEnded = true;
+      watch.end();
       this.executionEnd(success);
       busyMask.hide();
     };
@@ -68,6 +71,7 @@ export class ActionDelete extends options(ActionBase, {
       if (this.autoNavigation) leave(record.getPrimaryColumnValue(), page, data.pageType, operation);
     };
     busyMask.show();
+    const watch = watchMasked(() => findHold(record));
     await noteFilesOfDetails(record);
     record.erase({
       queryConfig,

@@ -210,6 +210,7 @@ class Simulation {
     note("the user changes the workplace and loses", waiting);
     history.takeBack(waiting);
     await world.call(changeWorkplace, fate.pick(["Sales", "Field"]));
+    this.user.loseRecords();
   }
 
   private async synchronizeInTrouble(): Promise<void> {

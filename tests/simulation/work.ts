@@ -83,6 +83,11 @@ export class User extends Worker {
     return this.world.rows(`SELECT [${key}] FROM [${model}] ORDER BY [${key}]`).map((row) => String(row[key]));
   }
 
+  /** With the records the pages are gone on which one that was deleted could be made anew. */
+  loseRecords(): void {
+    this.recent = [];
+  }
+
   /** Creates, changes or deletes some record; answers what was done. */
   async work(): Promise<unknown> {
     const { chance } = this;

@@ -126,8 +126,27 @@ test("a file comes from the current server, whichever its address names", async 
   expect(await failureOf(download(""))).toMatch(/^InvalidParameter/);
 });
 
+const page = { status: 200, body: "<html>Welcome to our hotel</html>" };
+
+test("where a network answers once in the server's place, reading goes on, and a change isn't repeated", async () => {
+  // With that the user is signed in.
+  await nameOf(1);
+  const update = change("MERGE", fullAddress(contact(1)), {});
+  for (const foreign of [page, { status: 200 }]) {
+    for (const [ask, outcome, requests] of [
+      [() => nameOf(1), /^none$/, 2],
+      [() => sendBatch([get(contact(1)), get(contact(2))]), /^none$/, 2],
+      [() => sendBatch([update], { asChangeRequests: true }), /^ServerNotReachableException/, 1],
+    ] as const) {
+      controls().requests.clear();
+      controls().rule({ match: { path: "EntityData" }, do: foreign });
+      expect(await failureOf(ask())).toMatch(outcome);
+      expect(logged("EntityData")).toHaveLength(requests);
+    }
+  }
+});
+
 test("what no business server says is no answer, whatever status it has", async () => {
-  const page = { status: 200, body: "<html>Welcome to our hotel</html>" };
   controls().rule({ match: { path: "EntityData", times: "always" }, do: page });
   const asked = [nameOf(1), send(change("MERGE", fullAddress(contact(1)), {})), sendBatch([get(contact(1))])];
   expect(await Promise.all(asked.map(failureOf))).toEqual(

@@ -18,8 +18,21 @@ export class Sending {
     this.request?.abort();
   }
 
-  /** Answers what the server says; fails with its response, or with an exception where that can't be the server's. */
+  /**
+   * Answers what the server says; fails with its response, or with an exception where that can't be the server's. A weak network
+   * answers a single request in its place: what only reads is asked once more before anybody hears of that.
+   */
   async exchange(request: EntityRequest, isBatch?: boolean): Promise<unknown> {
+    try {
+      return await this.send(request, isBatch);
+    } catch (error) {
+      const isForeign = error instanceof ServerNotReachableException;
+      if (!isForeign || !isReading(request, isBatch)) throw error;
+      return this.send(request, isBatch);
+    }
+  }
+
+  private async send(request: EntityRequest, isBatch?: boolean): Promise<unknown> {
     const { requestUri: url, method, headers, data: content, timeoutMS: timeout } = request;
     const boundary = `batch_${genGuid()}`;
     const hasBody = isBatch || content !== undefined;
@@ -34,6 +47,11 @@ export class Sending {
     this.isAnswerMissing = answered === undefined && response.status !== ResponseStatusCodes.NoContent;
     return answered;
   }
+}
+
+function isReading({ method, data }: EntityRequest, isBatch?: boolean): boolean {
+  const parts = isBatch ? (data as BatchBody).__batchRequests : [{ method }];
+  return parts.every((part) => "method" in part && part.method === methods.read);
 }
 
 /** Whoever stands between client and server may answer anything, also with success. Only writes need no word of the server. */

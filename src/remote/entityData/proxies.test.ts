@@ -321,8 +321,10 @@ describe("an answer that lacks what was asked for is none", () => {
     const outcomes: string[] = [];
     for (const body of [...whole, ...wrong]) {
       const path = mode === Online ? "EntityData" : "SyncReply";
-      client.server.server.controls.rule({ match: { path }, do: { status: 200, headers, body } });
+      const { controls } = client.server.server;
+      controls.rule({ match: { path, times: "always" }, do: { status: 200, headers, body } });
       outcomes.push(await reads[read]().then(() => "whole", classNameOf));
+      controls.rules.restore([]);
     }
     expect(outcomes).toEqual([
       ...whole.map(() => "whole"),

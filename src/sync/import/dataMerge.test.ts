@@ -72,7 +72,7 @@ test("nothing goes for being absent from a list that was cut or couldn't be read
   expect(await contacts()).toHaveLength(4);
   controls.rule({ match: { path: "skip=", nth: 2 }, do: { status: 500, body: "broken" } });
   expect(await merge([1, 2, 3])).toMatchObject({ end: "failure" });
-  controls.rule({ match: { path: "$count" }, do: { status: 200, body: "<html>" } });
+  controls.rule({ match: { path: "$count", times: 2 }, do: { status: 200, body: "<html>" } });
   expect(await merge([1, 2, 3])).toMatchObject({ end: "failure" });
   expect(await contacts()).toHaveLength(4);
   expect(await merge([8])).toMatchObject({ end: "success" });

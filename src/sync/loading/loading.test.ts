@@ -189,7 +189,7 @@ describe.each(loaders)("%s", (_, tried) => {
     await expect(countAll()).rejects.toBeInstanceOf(Exception);
     const unreadable = { d: {}, rows: [{}] };
     controls.rule({
-      match: { path: Loader === ODataModelLoader ? "$count" : "Select" },
+      match: { path: Loader === ODataModelLoader ? "$count" : "Select", times: 2 },
       do: { status: 200, body: unreadable },
     });
     await expect(count(loader({}))).rejects.toBeInstanceOf(Exception);

@@ -158,6 +158,8 @@ describe("what callers hear", () => {
   /** What comes of each sign-in: nothing stands for a success. */
   let manager: { AuthType: string; login: unknown; logout: unknown };
   let refusal: exceptions.Exception | undefined;
+  /** How many of them a lost connection cuts off before that. */
+  let losses = 0;
 
   beforeEach(() => {
     heard.length = 0;
@@ -169,7 +171,8 @@ describe("what callers hear", () => {
     };
     const login = ({ success, failure }: Settle) => {
       heard.push("sign-in");
-      if (refusal) failure(refusal);
+      if (losses-- > 0) failure(exceptions.NoInternetConnectionException.create());
+      else if (refusal) failure(refusal);
       else success();
     };
     manager = { login, logout, AuthType: "Internal" };
@@ -215,8 +218,11 @@ describe("what callers hear", () => {
     expect(await hearFor([0])).toBe("6, cancelled, connection lost");
     expect(await hearFor([0], { suppressRequestEvents: true, maxNumberOfRetries: 1 })).toBe("2, failure 0");
     expect(await hearFor([0], { suppressRequestEvents: true, supressRequestEvents: false })).toContain("lost");
+    losses = 2;
+    expect(await hearFor([401, 200])).toBe("2, sign-out, sign-in, sign-in, sign-in, answer");
     refusal = NoInternetConnectionException.create();
-    expect(await hearFor([401])).toBe("1, sign-out, sign-in, cancelled, connection lost");
+    const signIns = "sign-in, ".repeat(6);
+    expect(await hearFor([401])).toBe(`1, sign-out, ${signIns}cancelled, connection lost`);
     refusal = AuthenticationException.create();
     expect(await hearFor([401])).toBe("1, sign-out, sign-in, cancelled, sign-in refused");
     expect(await hearFor([401], { suppressRequestEvents: true })).toBe("1, sign-out, sign-in, login failure");
@@ -231,7 +237,7 @@ describe("what callers hear", () => {
     // With a copy of the data on the device a lost connection is no matter of the whole application.
     isOn = (code) => code !== "UseMobileNativeRequestExceptionResolving";
     refusal = NoInternetConnectionException.create();
-    expect([await hearFor([0]), await hearFor([401])]).toEqual(["6, failure 0", "1, sign-in, login failure"]);
+    expect([await hearFor([0]), await hearFor([401])]).toEqual(["6, failure 0", `1, ${signIns}login failure`]);
     isOn = () => false;
     root.SysSettings = undefined;
     expect(await hearFor([0])).toBe("6, failure 0");

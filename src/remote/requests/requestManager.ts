@@ -139,8 +139,16 @@ class RequestManager extends Evented implements Surroundings<RequestItem> {
     return promised((answers) => signInManager().logout(answers));
   }
 
-  signIn(): Promise<void> {
-    return promised((answers) => signInManager().login({ authOnly: true, ...answers }));
+  /** A connection that is lost meanwhile is tried again at once, as that of any request. */
+  async signIn(): Promise<void> {
+    for (let lost = 0; ; lost++) {
+      try {
+        return await promised<void>((answers) => signInManager().login({ authOnly: true, ...answers }));
+      } catch (exception) {
+        const isLost = exception instanceof NoInternetConnectionException;
+        if (!isLost || lost === this.DefaultNumberOfRequestRetries) throw exception;
+      }
+    }
   }
 
   /** Where the server couldn't be asked, the next try may do better. */

@@ -467,6 +467,25 @@ describe("a record that others have deleted", () => {
     await press("Cancel");
     expect([await title(), await rows(), await page.getByRole("dialog").count()]).toEqual(["Contacts", [], 0]);
   });
+
+  test("comes back with what was typed where the page was left before the server said so", async () => {
+    await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
+    await open("Andrea");
+    await page.locator("[data-item-marker=edit]").tap();
+    await settle();
+    await type("Job title", "Pilot");
+    await erase("Andrea Lindqvist");
+    await run("Quovane.GalleryProxy.answer = (finish) => { refuse = finish; }; 0");
+    await press("Save");
+    await back();
+    await run("refuse(new Quovane.ItemNotFoundException({ message: 'Not found' })) ?? 0");
+    await page.getByText("Record not found").waitFor();
+    await press("OK");
+    expect([await title(), await field("Job title").inputValue()]).toEqual(["Contact", "Pilot"]);
+    expect(await page.getByRole("dialog").count()).toBe(0);
+    await press("Cancel");
+    expect([await title(), await rows()]).toEqual(["Contacts", ["Tomasz Zieliński"]]);
+  });
 });
 
 describe("a list beside its record", () => {

@@ -221,11 +221,12 @@ export class RecordSaving extends Base {
   private async tellMissed(this: BaseRecordPage, saving: Saving, exception: Exception): Promise<void> {
     const { record, item } = saving;
     if (await isGone(record)) {
-      leaveOut(record.modelName, record.getId());
-      const message = text("Sys.Exception.RecordNotFoundException");
-      const told = isMissed(exception) ? exception : ItemNotFoundException.create({ message });
+      const letGo = () => leaveOut(record.modelName, record.getId());
+      letGo();
+      const told = ItemNotFoundException.create({ message: text("Sys.Exception.RecordNotFoundException") });
       if (pageNavigator.isPresent(item)) this.onRecordGone(told);
-      else messageBox.showException(told);
+      // The page that brings back what was typed needn't look for the record.
+      else tellFailed(saving, told, letGo);
       return;
     }
     tellFailed(saving, exception, () => {

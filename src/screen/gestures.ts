@@ -119,8 +119,8 @@ let lastPlace: Place | null = null;
 const singleTap = new Delay(() => {
   if (lastTap && isInReach(lastTap.target)) raise("singletap", lastTap.target, lastTap);
 });
-/** When the last touch ended, and whether what the browser makes of it is unwanted. */
-let lastEnd = { time: Number.NEGATIVE_INFINITY, isSwallowed: false };
+/** When the last touch ended, what it had touched, and whether what the browser makes of it is unwanted. */
+let lastEnd = { time: Number.NEGATIVE_INFINITY, target: null as Element | null, isSwallowed: false };
 
 let wasPressedUntouched = false;
 
@@ -224,7 +224,7 @@ function end({ timeStamp: time }: Event, isCancelled: boolean): void {
     }
   }
   const isUnwanted = isClaimed || isStray || !isInReach(target);
-  lastEnd = { time, isSwallowed: isUnwanted || (isStopped && !keepsOwnBehaviour(target)) };
+  lastEnd = { time, target, isSwallowed: isUnwanted || (isStopped && !keepsOwnBehaviour(target)) };
   if (!slipped || isCancelled || ended.hasMoved || lastEnd.isSwallowed) return;
   slipped.focus();
   slipped.click();
@@ -297,6 +297,13 @@ function onTouchEnd(event: Event): void {
   if (lastEnd.isSwallowed && isOfLastTouch(event) && event.cancelable) event.preventDefault();
 }
 
+/** Until the browser presses, what was touched may have gone, too: it must not begin to write in what has come instead. */
+function onMouseDown(event: MouseEvent): void {
+  if (touch || !lastEnd.target || isInReach(lastEnd.target) || !isOfLastTouch(event)) return;
+  lastEnd.isSwallowed = true;
+  event.preventDefault();
+}
+
 /** Keys and screen readers press a control without touching it: that is a tap too. */
 function onClick(event: MouseEvent): void {
   const isOfTouch = isOfLastTouch(event);
@@ -318,4 +325,5 @@ document.addEventListener("pointermove", onPointerMove, true);
 document.addEventListener("pointerup", onPointerUp, true);
 document.addEventListener("pointercancel", onPointerCancel, true);
 document.addEventListener("touchstart", onTouchStart, { capture: true, passive: true });
+document.addEventListener("mousedown", onMouseDown, true);
 document.addEventListener("click", onClick, true);

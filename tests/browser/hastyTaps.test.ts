@@ -125,3 +125,26 @@ describe("within a page", () => {
     expect(await page.evaluate("steps")).toEqual(["Next", "Next", "Edit", "Next"]);
   });
 });
+
+test("who taps begins to write only in what they touched, not in a field that comes in its place before the browser presses", async () => {
+  await page.evaluate(() => {
+    const { Quovane } = globalThis as Script;
+    const place = { top: 100, left: 0, width: 300, height: 60, zIndex: 5 };
+    const field = new Quovane.field.Text({ ...place, id: "late", hidden: true });
+    const open = async () => {
+      await null;
+      button.hide();
+      field.show();
+    };
+    const button = new Quovane.Button({ ...place, text: "Open", handler: () => void open() });
+    Quovane.Viewport.add([button, field]);
+  });
+  await readFirst(page);
+  await touchAt(page, Date.now(), [50, 130]);
+  const field = page.locator("#late input");
+  await field.waitFor();
+  await readFirst(page);
+  expect(await field.evaluate((input) => input === document.activeElement)).toBe(false);
+  await touchAt(page, Date.now(), [50, 130]);
+  await expect.poll(() => field.evaluate((input) => input === document.activeElement)).toBe(true);
+});

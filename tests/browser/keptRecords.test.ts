@@ -119,3 +119,46 @@ test("what others write into an opened record comes while the user looks at it, 
   await page.getByText("Aad Overnight").filter({ visible: true }).waitFor();
   expect(phone.errors).toEqual([]);
 }, 120_000);
+
+test("what is written once the connection is lost stays on the device, also of a detail that was saved with one", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "hybrid");
+  const id = "0a0a0a0a-0a0a-4a0a-8a0a-0a0a0a0a0a0b";
+  const values = { Name: "Cy Known", Email: "cy@example.com", Notes: "First" };
+  await control(page, "row", { model: "Contact", id, values });
+  await openSection(page, "Contact", "Contacts");
+  const notes = () => page.getByRole("textbox", { name: "Notes" }).filter({ visible: true });
+  const isKept = () => page.evaluate(() => Quovane.PageNavigator.getLastPageController().getUseCache());
+  const write = async (text: string) => {
+    await notes().fill(text);
+    await notes().blur();
+  };
+  const waiting = async () => {
+    const rows = await phone.control<{ ModelName: string }[]>("database", "SELECT ModelName FROM SysMobileLog");
+    return rows.map(({ ModelName }) => ModelName);
+  };
+  await page.evaluate((recordId) => Quovane.util.openPreviewPage("Contact", { recordId }), id);
+  await expect.poll(isKept).toBe(true);
+  await arrive(page);
+  await page.getByText("Activities", { exact: true }).filter({ visible: true }).tap();
+  await arrive(page);
+  await button(page, "Add").filter({ visible: true }).tap();
+  await button(page, "Save").waitFor();
+  await arrive(page);
+  await page.getByRole("textbox", { name: "Subject" }).filter({ visible: true }).fill("Count pallets");
+  await notes().fill("Planned");
+  await save(page);
+  await phone.control("connection", "none");
+  await write("Counted 12");
+  await expect.poll(waiting).toEqual(["Activity"]);
+
+  // A link leads from there to a record that is kept by itself.
+  await shown(page, ".x-preview-page").getByText("Cy Known").tap();
+  await arrive(page);
+  await expect.poll(() => notes().inputValue()).toBe("First");
+  await write("Second");
+  await expect.poll(waiting).toEqual(["Activity", "Contact"]);
+  await phone.control("connection", "wifi");
+  await expect.poll(waiting).toEqual([]);
+  expect(phone.errors).toEqual([]);
+}, 120_000);

@@ -11,7 +11,7 @@ import { detailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { type InputMoment, inputMomentOf, isChangedSince } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
-import { findSubstitute } from "#data/proxies/deviceOrServer";
+import { findSubstitute, isDeviceAlone, isRecordOnDevice } from "#data/proxies/deviceOrServer";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { ModelCacheManager } from "#data/services/modelCache";
 import { RecordUpdater } from "#data/utilities/recordUpdater";
@@ -113,7 +113,18 @@ export class RecordSaving extends Base {
     } catch (error) {
       if (!isSilence(error)) throw error;
     }
+    if (isValid && !this.getUseCache() && isDeviceAlone()) await this.findCopy();
     this.processRulesAfterSave(isValid, success, failure);
+  }
+
+  /** What was opened at a server that can't be asked any more is changed on the device, where that has it. */
+  private async findCopy(this: BaseRecordPage): Promise<void> {
+    const { record } = this;
+    const manager = this.getDataCacheManager();
+    if (!record || record.phantom || !manager) return;
+    const question = { modelName: record.modelName, recordId: record.getId(), isDetail: this.isDetail() };
+    const isThere = await isRecordOnDevice(question, manager).catch(() => false);
+    if (isThere && record === this.record) this.setUseCache(true);
   }
 
   processRulesAfterSave(

@@ -205,11 +205,11 @@ test("who comes back on another day before the connection does stays where they 
   await control(page, "row", { model: "Contact", id: crypto.randomUUID(), values: { Name: "Aad Overnight" } });
   await phone.control("connection", "none");
   await page.clock.setSystemTime(Date.now() + 86_400_000);
-  const isBack = page.evaluate(
-    "new Promise((heard) => document.addEventListener('resume', () => heard(), { once: true }))",
+  await page.evaluate(
+    `isBack = new Promise((heard) => document.addEventListener("resume", () => heard(), { once: true })); 0`,
   );
   await phone.control("event", "resume");
-  await isBack;
+  await page.evaluate("isBack");
   // By then all that was asked for before has failed, too.
   const isMissed = `Quovane.DataUtils.load({ modelName: "Contact", suppressRequestEvents: true }).then(() => false, () => true)`;
   expect(await page.evaluate(isMissed)).toBe(true);

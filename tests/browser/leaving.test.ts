@@ -250,6 +250,21 @@ describe("a preview page", () => {
     expect([await isAsked(), await writes()]).toEqual([false, [["update", "Amount"]]]);
   });
 
+  test("that is kept shows the next record, though a rule has never answered for the one before", async () => {
+    await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
+    await back();
+    await silence(silentRule("Load"));
+    const open = () => run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
+    await open();
+    await page.getByRole("status").getByText("Loading").waitFor();
+    await back();
+    expect(await title()).toBe("Contacts");
+    await mend();
+    await open();
+    await settle();
+    expect(await field("Job title").inputValue()).toBe("Head of purchasing");
+  });
+
   test("shows the next record with no row swiped aside, though it is kept", async () => {
     await run(`Quovane.Features.getIsEnabled = (code) => code === "UseMobilePageCache"; 0`);
     const { x, y } = (await page.getByText("Nordwind Logistics").first().boundingBox()) ?? { x: 0, y: 0 };

@@ -9,6 +9,7 @@ import { constants } from "#core/vocabulary/constants";
 import type { CardViewMode } from "#core/vocabulary/enums";
 import { applicationUtils } from "#data/application/applicationUtils";
 import type { BaseModel } from "#data/models/baseModel";
+import { endHolds } from "#data/models/holds";
 import type { LoadOneConfig } from "#data/models/modelRecord";
 import { hasInput, hasWork } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
@@ -422,6 +423,8 @@ export class BaseRecordPage
     super.pageUnloadComplete(isRemoved);
     if (!isRemoved) return;
     const { record } = this;
+    // A rule that never lets it be shown would hold up the next record of a page that is kept.
+    if (record && this.binding && !hasInput(record) && !record.isAwaited()) endHolds(record);
     void this.stopOldBusinessRulesManager().then(() => {
       if (record && record === this.record) this.changeListenersOnRecordEvents(record, true);
     });

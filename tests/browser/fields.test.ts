@@ -148,16 +148,20 @@ describe("a text field", () => {
   });
 
   test("of more than one line keeps the caret where the finger put it, and gets it at the end otherwise", async () => {
-    const input = await show("Quovane.TextArea", { value: "one\ntwo\nthree" });
+    const input = await show("Quovane.TextArea", { value: "one\ntwo\nthree", label: "Notes", labelAlign: "top" });
     const caret = async () => {
       await page.evaluate(() => new Promise((moved) => setTimeout(moved, 20)));
       return run("field.inputElement.selectionStart");
     };
-    await input.tap({ position: { x: 200, y: 20 } });
+    await input.tap({ position: { x: 200, y: 40 } });
     expect(await caret()).toBe(3);
     await leave();
     await expect.poll(() => run("field.element.hasCls('x-pressing')")).toBe(false);
     await run("void field.focus()");
+    expect(await caret()).toBe(13);
+    // Above the first line stands the label.
+    await leave();
+    await input.tap({ position: { x: 200, y: 10 } });
     expect(await caret()).toBe(13);
   });
 

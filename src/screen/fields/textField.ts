@@ -47,6 +47,7 @@ export class TextField extends options(Field, {
 }) {
   private isCapitalNext = false;
   private isEnterDown = false;
+  /** Whether a finger has just touched the text, and puts the caret there. */
   private isPressed = false;
   private readonly release = new Delay(() => {
     this.isPressed = false;
@@ -76,7 +77,7 @@ export class TextField extends options(Field, {
     hear("change", () => this.takeOver());
     hear("focusin", (event: FocusEvent) => this.onFocus(event));
     hear("focusout", (event: FocusEvent) => this.onBlur(event));
-    hear(domEventName("touchstart"), () => this.onPress());
+    hear(domEventName("touchstart"), (event: Gesture) => this.onPress(event));
     hear(domEventName("touchend"), () => this.release.start(pressedFor));
     this.outerElement.addEventListener(domEventName("tap"), (event) => this.onOuterTap(event as Gesture));
     this.own(() => {
@@ -371,6 +372,11 @@ export class TextField extends options(Field, {
     return false;
   }
 
+  /** Whether the text begins above that place in the window: a finger on the label puts the caret nowhere. */
+  protected hasTextAt(_y: number): boolean {
+    return true;
+  }
+
   protected moveCaretToEnd(): void {
     const input = this.inputElement as HTMLInputElement | null;
     try {
@@ -380,9 +386,9 @@ export class TextField extends options(Field, {
     }
   }
 
-  private onPress(): void {
+  private onPress({ pageY }: Gesture): void {
     this.release.cancel();
-    this.isPressed = true;
+    this.isPressed = this.hasTextAt(pageY - window.scrollY);
     this.addCls(this.pressingCls);
     if (this.inputElement) labelEnterKey(this.inputElement);
     if (platform.isIOS && system.major < 13 && !this.useMask) this.focus();

@@ -56,6 +56,13 @@ export class TextAreaField extends options(TextField, {
     return lines > 1.5 * Number.parseFloat(lineHeight);
   }
 
+  protected override hasTextAt(y: number): boolean {
+    const { textArea } = this;
+    if (!textArea) return true;
+    const { paddingTop } = getComputedStyle(textArea);
+    return y >= textArea.getBoundingClientRect().top + Number.parseFloat(paddingTop) - textArea.scrollTop;
+  }
+
   get textArea(): HTMLTextAreaElement | null {
     return this.input instanceof TextAreaInput ? (this.input.inputElement as HTMLTextAreaElement) : null;
   }

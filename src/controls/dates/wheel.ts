@@ -51,7 +51,8 @@ export class Wheel extends options(Component, {
     this.rowsElement.addEventListener("scroll", () => this.onScroll());
     const endRest = hearRest(this.rowsElement, () => {
       this.onScroll();
-      this.isGuided = false;
+      // Where a busy page hears late of its turning, it may seem to rest between two rows.
+      if (Math.abs(this.rowsElement.scrollTop - this.index * this.rowHeight) < 1) this.isGuided = false;
     });
     this.own(endRest);
     for (const name of ["touchstart", "touchmove", "wheel"])

@@ -55,14 +55,20 @@ describe("a date field", () => {
     await months.hover();
     await page.mouse.wheel(0, 88);
     await expect.poll(chosen).toBe("June");
-    const spring = (top: number) =>
-      months.evaluate((rows, top) => {
-        Object.defineProperty(rows, "scrollTop", { configurable: true, get: () => top });
-        for (const name of ["touchmove", "scroll"]) rows.dispatchEvent(new Event(name));
-      }, top);
-    await spring(-60);
+    const spring = (top: number, ...names: string[]) =>
+      months.evaluate(
+        (rows, [top, names]) => {
+          Object.defineProperty(rows, "scrollTop", { configurable: true, get: () => top });
+          for (const name of names) rows.dispatchEvent(new Event(name));
+        },
+        [top, names] as const,
+      );
+    await spring(-60, "touchmove", "scroll");
     expect(await chosen()).toBe("January");
-    await spring(12 * 44);
+    // A busy page hears late that it turns on, and takes it for at rest meanwhile.
+    await spring(3.4 * 44, "touchmove", "scroll");
+    await settle();
+    await spring(12 * 44, "scroll");
     expect(await choose()).toEqual(["Dec 29 2026 00:00"]);
   });
 
@@ -83,6 +89,11 @@ describe("a date field", () => {
     await months.getByRole("option", { name: "April" }).dispatchEvent("click");
     await settle();
     expect([await chosen(), await choose()]).toEqual(["April", [3]]);
+    await page.getByRole("button", { name: "Date", exact: false }).and(page.locator("#date *")).dispatchEvent("click");
+    await settle();
+    await page.keyboard.press("Escape");
+    // The reader goes on from the field.
+    await page.locator("#date input:focus").waitFor();
   });
 
   test.each([

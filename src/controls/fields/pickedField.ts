@@ -45,6 +45,8 @@ export class PickedField extends options(TextField, { useMask: true, clearIcon: 
   /** First the field is seen to be pressed: a picker takes longer to make than a finger likes to wait for an answer. */
   onFieldTap(event: Gesture): void {
     event.stop();
+    // Who pressed the field without a touch goes on from there once they have chosen.
+    if (!event.beginning && this.isEditable()) this.inputElement?.focus({ preventScroll: true });
     this.stayClosed?.();
     this.stayClosed = oncePainted(() => {
       // What was opened or left meanwhile came first.

@@ -39,10 +39,11 @@ export class DraggableActions extends options(Decorator, {
     this.actions = Container.create({ cls: "x-draggable-actions-container", items: [edit] });
     this.actions.setParent(this);
     this.element.insertFirst(this.actions.element);
-    // Keys find the button where it is, so it has to be seen there.
+    // Keys find the button where it is, so it has to be seen there, as long as they stay.
     this.actions.element.dom.addEventListener("focusin", () => {
       if (edit.element.dom.matches(":focus-visible")) this.animateOffset(this.draggableMaxLeftLimit);
     });
+    this.actions.element.dom.addEventListener("focusout", () => this.animateOffset(0));
   }
 
   /** The button comes before what it is for, and has to be told from others of its kind. */

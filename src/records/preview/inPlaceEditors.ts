@@ -15,6 +15,7 @@ import type { CardViewGenerator } from "#pages/generation/cardViewGenerator";
 import type { Description } from "#pages/generation/descriptions";
 import type { Button } from "#screen/button";
 import type { Component } from "#screen/component";
+import { isPressedUntouched } from "#screen/gestures";
 import { controlUtils } from "#screen/helpers/controlUtils";
 import { make } from "#screen/make";
 import { isFocusGivenBack } from "#screen/modality";
@@ -80,12 +81,18 @@ export class InPlaceEditors extends Base {
     if (!replacedComponent?.isDestroyed) replacedComponent?.removeCls(replacedCls);
     const editor = editComponent as Component & Partial<Pick<Select, "picker">>;
     const { picker } = editor;
-    if (!picker || picker.isDestroyed || picker.isHidden()) {
+    const leave = () => {
       editor.destroy();
+      // Keys go on from the button that brought the editor.
+      const isLost = isPressedUntouched() && document.activeElement === document.body;
+      if (isLost) replacedComponent?.element.dom.querySelector("button")?.focus({ preventScroll: true });
+    };
+    if (!picker || picker.isDestroyed || picker.isHidden()) {
+      leave();
       return;
     }
     editor.element.dom.remove();
-    picker.on("hide", () => editor.destroy(), null, { single: true, order: "after" });
+    picker.on("hide", leave, null, { single: true, order: "after" });
     picker.hide();
   }
 

@@ -314,7 +314,8 @@ function onClick(event: MouseEvent): void {
     const { left, top, width, height } = event.target.getBoundingClientRect();
     const [pageX, pageY] = [left + width / 2 + window.scrollX, top + height / 2 + window.scrollY];
     const place = { pageX, pageY, time: event.timeStamp };
-    wasPressedUntouched = true;
+    // A script presses for whoever used the device's back button, maybe with a finger. Of a key it presses what has the focus.
+    if (event.isTrusted || event.target === document.activeElement) wasPressedUntouched = true;
     if (raise("tap", event.target, place).defaultPrevented) event.preventDefault();
     else raise("singletap", event.target, place);
   }

@@ -74,6 +74,15 @@ test("by keys alone a user chooses a section, and on a tablet opens a record the
   await expect.poll(focused).toContain('heading "Contact"');
   await look();
   await tabTo("Edit – Account");
+  await press("Enter");
+  await expect.poll(focused).toContain('dialog "Account"');
+  await tabTo("Ballyfern Stores");
+  await press("Enter");
+  await expect.poll(focused).toContain("Edit – Account");
+  const values = page.locator(".x-draggable-actions-component").filter({ hasText: "Ballyfern Stores" });
+  await tabTo("Ballyfern Stores");
+  await rest(page);
+  expect(await values.first().evaluate((row) => new DOMMatrix(getComputedStyle(row).transform).e)).toBe(0);
   await tabTo("Back", "Shift+Tab");
   await press("Enter");
   await expect.poll(focused).toContain("Aisha Quigley");
@@ -173,4 +182,35 @@ test("by keys alone a user makes an appointment and moves it", async () => {
   await tabTo('button "Back"', "Shift+Tab");
   await press("Enter");
   await expect.poll(focused).toContain("Made by keys, 02:00");
+});
+
+test("a finger isn't led anywhere, also where the back button answers; VoiceOver's press is, and back to the row", async () => {
+  await open("phone");
+  await page.getByText("Contacts").tap();
+  const row = page.getByRole("listitem").filter({ hasText: "Aisha Quigley" });
+  await row.tap();
+  const heading = page.getByRole("heading", { name: "Contact", exact: true });
+  await heading.waitFor();
+  await rest(page);
+  await page.evaluate(`Quovane.MessageBox.showMessage("Saved")`);
+  const message = page.getByRole("dialog");
+  await message.and(page.locator(":focus")).waitFor();
+  await page.evaluate(() => document.dispatchEvent(new Event("backbutton")));
+  await message.waitFor({ state: "hidden" });
+  // The button itself takes a second press only after a pause.
+  await page.evaluate("Quovane.Router.back()");
+  await heading.waitFor({ state: "hidden" });
+  await rest(page);
+  expect(await focused()).toBe("");
+
+  // It gives the focus to nothing that it presses.
+  await tabTo("Select Section");
+  await press("Enter");
+  await menuOpens();
+  await press("Escape");
+  await row.dispatchEvent("click");
+  await expect.poll(focused).toContain('heading "Contact"');
+  await rest(page);
+  await page.getByRole("button", { name: "Back" }).dispatchEvent("click");
+  await expect.poll(focused).toContain("Aisha Quigley");
 });

@@ -2,7 +2,7 @@ import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { Schedule } from "#rich/schedule/schedule";
 import type { Component } from "#screen/component";
-import { isPressedUntouched } from "#screen/gestures";
+import { domEventName, type Gesture, isPressedUntouched } from "#screen/gestures";
 import { DataList } from "#screen/lists/dataList";
 import { oncePainted } from "#screen/painted";
 
@@ -25,6 +25,12 @@ export class PageFocus {
   /** `card` holds the pages. */
   constructor(card: HTMLElement) {
     card.addEventListener("focusin", ({ target }) => this.note(target as HTMLElement));
+    // VoiceOver presses without giving the focus to what it presses.
+    const onTap = (event: Event) => {
+      const pressed = (event.target as Element).closest<HTMLElement>("button, [tabindex]");
+      if (pressed && !(event as Gesture).beginning) this.note(pressed);
+    };
+    card.addEventListener(domEventName("tap"), onTap, true);
   }
 
   private note(element: HTMLElement): void {

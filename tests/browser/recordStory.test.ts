@@ -19,16 +19,23 @@ async function act(page: Page, name: string): Promise<void> {
   await page.getByRole("dialog").getByText(name, { exact: true }).first().tap();
 }
 
-/** What the server says of the records that have a value in a column. */
-const readServer = (page: Page, modelName: string, property: string, value: string, columns: string[]) =>
+/** What the server says of the records that have a value in a column, or whoever the mode asks. */
+const readServer = (
+  page: Page,
+  modelName: string,
+  property: string,
+  value: string,
+  columns: string[],
+  proxy = "odata",
+) =>
   page.evaluate(
-    async ([modelName, property, value, columns]) => {
+    async ([modelName, property, value, columns, proxy]) => {
       const { Quovane } = globalThis as Script;
       const filters = Quovane.Filter.create({ property, value });
-      const records = await Quovane.DataUtils.load({ modelName, columns, filters, proxy: "odata" });
+      const records = await Quovane.DataUtils.load({ modelName, columns, filters, ...(proxy && { proxy }) });
       return records.flatMap((record: Script) => columns.map((column) => record.get(column)));
     },
-    [modelName, property, value, columns] as const,
+    [modelName, property, value, columns, proxy] as const,
   );
 
 async function synchronize(page: Page): Promise<void> {
@@ -55,12 +62,17 @@ test.each([
     await page.getByText(name).first().tap();
     const contact = recordPage(page, "preview");
     const picture = contact.locator(".x-imagefield");
+    await act(page, "Add number or address");
+    await contact.locator(".x-in-place-editor").getByRole("textbox").last().fill(number);
+    await picture.tap();
+    await contact.getByText("Required field").waitFor();
+    // The number waits for its type, and nothing else waits for the number.
     await contact.getByLabel("Job title").fill("Head of purchasing");
     await picture.tap();
-    await act(page, "Add number or address");
+    const readTitle = () => readServer(page, "Contact", "Name", name, ["JobTitle"], "");
+    await expect.poll(readTitle).toEqual(["Head of purchasing"]);
     await contact.getByText("Choose a type").tap();
     await page.getByRole("dialog").getByText("Mobile phone").tap();
-    await contact.locator(".x-in-place-editor").getByRole("textbox").last().fill(number);
     await picture.tap();
     await contact.getByText(number).waitFor();
 

@@ -33,6 +33,7 @@ import { isRecord } from "#data/models/converters";
 import { endHolds, findHold, letWrite } from "#data/models/holds";
 import { hasInput } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
+import type { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore } from "#data/stores/baseStore";
 import {
   getOperationConfigByOperation,
@@ -93,6 +94,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** Ends when the rules have looked at what is to be saved. */
   private checking: Promise<void> | null = null;
   private readonly sentValues = new WeakMap<Saving, SentValues>();
+  /** The saves that leave out new details, since one isn't complete. */
+  private readonly withoutNew = new WeakSet<Saving>();
   private readonly refusals = new RefusalNotices();
 
   get inPlaceEditingConfig(): Editing | null {
@@ -275,11 +278,44 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
       this.sentValues.set(saving, new SentValues(saving.record));
       super.doSaveData();
     });
-    // A script's own check may answer nothing but the callback.
-    void this.executeAllRulesBeforeSave(save);
-    void Promise.resolve(this.checking).then(() => {
-      if (this.saving === saving && saving.state === "begun") this.saving = null;
+    const saveOthers = saving.later(() => {
+      this.checking = this.checkWithoutNew(saving, save);
     });
+    // A script's own check may answer nothing but the callback.
+    void this.executeAllRulesBeforeSave(save, saveOthers);
+    const drop = () => {
+      if (this.saving === saving && saving.state === "begun") this.saving = null;
+    };
+    void Promise.resolve(this.checking).then(() => Promise.resolve(this.checking).then(drop));
+  }
+
+  /** A number without its type holds up nothing that the user writes elsewhere: that is saved as if it weren't there yet. */
+  private async checkWithoutNew(saving: Saving, save: () => void): Promise<void> {
+    const { record } = saving;
+    const details = detailsOf(record);
+    const known = details.filter(({ phantom }) => !phantom);
+    if (!record.dirty || record.phantom || known.length === details.length || record !== this.record) return;
+    const request = { records: [record, ...known], event: BusinessRuleEvents.Save };
+    const isValid = await new Promise<boolean>((success) => {
+      const cancelled = () => success(false);
+      if (this.businessRulesManager) this.businessRulesManager.executeRules({ ...request, success, cancelled });
+      else cancelled();
+    });
+    if (!isValid || saving.isOver) return;
+    this.withoutNew.add(saving);
+    save();
+  }
+
+  override getQueryConfigForSave(): QueryConfig {
+    const queryConfig = super.getQueryConfigForSave();
+    const { saving } = this;
+    if (!saving || !this.withoutNew.has(saving)) return queryConfig;
+    for (const association of saving.record.associations.getRange()) {
+      const name = association.getName();
+      const hasNew = saving.record.getAssociationStore(name).getNewRecords().length > 0;
+      if (hasNew) queryConfig.associationsConfig.removeAtKey(name);
+    }
+    return queryConfig;
   }
 
   override onDataSavingRequestSend(operation: DataOperation): void {

@@ -48,7 +48,9 @@ class ModelCacheStore extends Base {
     const { columns, associationsConfig } = applicationConfig.getRecordQueryConfig(modelName, true);
     const saveDetails = ({ modelName = "", name = "" }: (typeof associations)[number]) => {
       const holders = records.filter((record) => record.associations.get(name));
-      const details = holders.flatMap((record) => record.getAssociationStore(name).getRange() as BaseModel[]);
+      const rows = holders.flatMap((record) => record.getAssociationStore(name).getRange() as BaseModel[]);
+      // What the user hasn't completed yet isn't the server's.
+      const details = rows.filter(({ phantom }) => !phantom);
       const { columns } = associationsConfig.get(name) ?? {};
       return this.save({ modelName, records: details, useAllColumns, columns, shouldInsertLookups, moment });
     };

@@ -158,6 +158,10 @@ test("what is written once the connection is lost stays on the device, also of a
   await expect.poll(() => notes().inputValue()).toBe("First");
   await write("Second");
   await expect.poll(waiting).toEqual(["Activity", "Contact"]);
+
+  // The next start sends it, before the user has opened anything.
+  await page.reload();
+  await page.locator('[data-item-marker="Contact"]').waitFor();
   await phone.control("connection", "wifi");
   await expect.poll(waiting).toEqual([]);
   expect(phone.errors).toEqual([]);

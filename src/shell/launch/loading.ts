@@ -171,6 +171,8 @@ export const loading = {
         this.updateApplicationMode();
         this.loadMainPage();
         this.logApplicationActivation();
+        // What the user did before the phone has closed the application may still wait.
+        this.doExportData();
         next();
       },
     });

@@ -121,8 +121,9 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
   begun: null,
   // The day to which the user comes back from the list, unless it is today.
   day: null,
-  // When the activity begins whose page was opened last.
+  // When the activity begins whose page was opened last; and which one the schedule doesn't have yet.
   opened: null,
+  awaited: null,
 
   getSchedule() {
     return this.getView()?.getSchedule();
@@ -313,17 +314,18 @@ Quovane.define("Quovane.configuration.controller.ActivityGridPage", {
     this.marked = record;
   },
 
-  // Whoever has made an activity, or corrected its times, sees where it stands.
+  // Whoever has made an activity, or corrected its times beside the schedule, sees where it stands.
   markRecordBeside() {
     const schedule = this.getSchedule();
     if (!schedule) return this.callBase();
-    const id = Quovane.PageNavigator.getRecordIdBeside(this.getPageHistoryItem());
+    // A new one is on the schedule only once that was read anew, and its page may be gone by then.
+    const id = Quovane.PageNavigator.getRecordIdBeside(this.getPageHistoryItem()) ?? this.awaited;
     const record = id && schedule.getStore().getById(id);
     const item = record && schedule.getItemByRecord(record);
-    const start = item?.getStartDate();
-    // On a phone the schedule can't be seen meanwhile.
     const hours = schedule.getRects();
-    if (!item || !hours || +start === +this.opened) return;
+    this.awaited = item && hours ? null : id;
+    const start = item?.getStartDate();
+    if (this.awaited || !item || +start === +this.opened) return;
     this.opened = start;
     const place = item.element.dom.getBoundingClientRect();
     const { bottom } = schedule.element.dom.getBoundingClientRect();

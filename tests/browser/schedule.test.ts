@@ -255,6 +255,15 @@ describe("the grid", () => {
     expect(await run("return [told, schedule.getTimeScale()]")).toEqual([["timescalechange", 60], 60]);
     expect([before > 5, await hourAtTop()]).toEqual([true, expect.closeTo(before, 0)]);
     expect(await shown.locator(".x-day-rows > .x-row").count()).toBe(24);
+    // Where that hour can't be at the top, it comes back with the next scale.
+    await run("schedule.setTimeScale(5); schedule.scrollToDate(new Date(2027, 0, 11, 20))");
+    await settle();
+    await run("schedule.setTimeScale(60)");
+    await settle();
+    const high = await hourAtTop();
+    await run("schedule.setTimeScale(5)");
+    await settle();
+    expect([high < 19, await hourAtTop()]).toEqual([true, expect.closeTo(20, 0)]);
   });
 
   test("names an item to those who can't see where it stands, and they mark it with a key", async () => {

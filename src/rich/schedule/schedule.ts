@@ -127,6 +127,8 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   private isKeepingPeriod = false;
   /** The scale that the rows have. */
   private drawnScale: ScheduleTimeScale | null = null;
+  /** What was to be at the top as the present scale was chosen. */
+  private topMinute = Number.NaN;
   private bandScroller: Scroller | null = null;
   private editableItem: ScheduleItem | null = null;
   /** Where the last long press was: the tap that follows it isn't meant. */
@@ -288,16 +290,18 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
     setMarkup(dayColumns, dayColumnsMarkup(dayList));
     this.updateReach();
     if (timeColumn.childElementCount === 0 || timeScale !== this.drawnScale) {
-      const { y } = this.getScrollable().getPosition();
-      const former = this.drawnScale;
+      if (this.drawnScale) this.topMinute = this.getMinuteAtTop(this.drawnScale);
       this.drawnScale = timeScale;
       setMarkup(timeColumn, timeColumnMarkup(timeScale));
       setMarkup(dayRows, dayRowsMarkup(timeScale));
       this.regions = findRegions(this.element.dom);
       // The hour at the top stays there.
-      if (former) this.getScrollable().scrollTo(undefined, this.offsetOf(((y - 1) / this.rowHeight) * former));
+      if (this.topMinute >= 0) this.getScrollable().scrollTo(undefined, this.offsetOf(this.topMinute));
     }
-    if (!this.isRendered && this.startHour) this.getScrollable().startAt({ y: this.offsetOf(this.startHour * 60) });
+    if (!this.isRendered && this.startHour) {
+      this.topMinute = this.startHour * 60;
+      this.getScrollable().startAt({ y: this.offsetOf(this.topMinute) });
+    }
     this.isRendered = true;
     this.isGridOutdated = this.areItemsOutdated = false;
     this.followTime();
@@ -325,8 +329,9 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
     this.areItemsOutdated = this.editableItem?.getIsDragging() === true;
     if (this.areItemsOutdated) return;
     const render = () => this.renderScheduleItems(store);
-    // The first ones come while the schedule still begins with the hour that is wanted.
-    if (this.haveItemsAppeared) this.keepHoursInPlace(render);
+    const { y } = this.getScrollable().getPosition();
+    // The first ones come while the schedule still begins with the hour that is wanted, unless there was no room for it.
+    if (this.haveItemsAppeared || y < this.offsetOf(this.topMinute)) this.keepHoursInPlace(render);
     else render();
   }
 
@@ -364,6 +369,14 @@ export class Schedule extends options(mix(Component, ScheduleLayout, ScheduleSav
   }
 
   // Scrolling
+
+  /** In a scale that shows most of the day, the hour that was to be at the top may not have got there. */
+  private getMinuteAtTop(scale: ScheduleTimeScale): number {
+    const scroller = this.getScrollable();
+    const { y } = scroller.getPosition();
+    const wanted = Math.min((this.topMinute / scale) * this.rowHeight + 1, scroller.getMaxPosition().y);
+    return Math.abs(wanted - y) < 1 ? this.topMinute : ((y - 1) / this.rowHeight) * scale;
+  }
 
   private offsetOf(minutes: number): number {
     return (minutes / this.timeScale) * this.rowHeight + 1;

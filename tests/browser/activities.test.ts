@@ -151,6 +151,10 @@ test("on a tablet a new activity is in sight beside its page, and its day also a
   await button(page, "Save").waitFor();
   await expect.poll(() => page.evaluate(day)).toBe(other);
   await page.locator(".x-edit-page textarea").first().fill(title);
+  // Another one takes its place only if the user wants that.
+  await page.evaluate(`(() => { const [record] = ${schedule}.getStore().getRange();
+    ${schedule}.fire("itemtap", ${schedule}, null, ${schedule}.getItemByRecord(record), record, { stop() {} }); })()`);
+  await button(page, "No").tap();
   await button(page, "Save").tap();
   await isOpen(page);
   await expect.poll(() => look(page)).toEqual([1, "21:00-21:30"]);

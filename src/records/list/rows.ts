@@ -105,6 +105,9 @@ export class ListRows extends Base {
   openPreviewPage(this: ListPage, recordId: unknown, modelName?: string | null, previewConfig?: PageConfig): void {
     const model = modelName || this.getModelName();
     if (!applicationConfig.getModelConfig(model).Preview) return;
+    // What isn't a list opens records by itself.
+    const open = () => this.openPreviewPage(recordId, modelName, previewConfig);
+    if (!canLeave(pageNavigator.getChildrenHistoryItems(), open)) return;
     busyMask.show();
     this.getView()?.setActionsHidden(true);
     let isWaiting = true;

@@ -44,20 +44,42 @@ export function makeModal(dialog: HTMLElement): () => void {
   };
 }
 
+interface Place {
+  readonly element: Element | null;
+  readonly focusVisible: boolean;
+}
+
+/** What had the focus before something came over the page. */
+const places = new WeakMap<Element, Place>();
+
+function giveFocusBack({ element, focusVisible }: Place): void {
+  if (!(element instanceof HTMLElement) || element === document.body) return;
+  element.focus({ preventScroll: true, focusVisible });
+  if (document.activeElement === element) return;
+  // A question may outlive the sheet from which it came: then the focus goes back to where that came from.
+  let over: Element | null = element;
+  while (over && !places.has(over)) over = over.parentElement;
+  const before = over && places.get(over);
+  if (!before) return;
+  places.delete(over as Element);
+  giveFocusBack(before);
+}
+
 /** Moves the focus into what comes over the page. Answers the function that gives it back, once the page can be reached. */
 export function takeFocus(element: HTMLElement): () => void {
-  const before = document.activeElement;
+  const { activeElement: before } = document;
   // Who taps sees no ring around what was tapped, and none when the focus comes back, though they have typed meanwhile.
-  const focusVisible = before?.matches(":focus-visible") === true;
+  const place = { element: before, focusVisible: before?.matches(":focus-visible") === true };
+  places.set(element, place);
   element.tabIndex = -1;
   // To move the focus the browser has to lay out the page, which would delay the first picture of what is shown.
   const stayAway = oncePainted(() => element.focus({ preventScroll: true }));
   return () => {
     stayAway();
     const hadFocus = element.contains(document.activeElement) || document.activeElement === document.body;
-    if (!hadFocus || !(before instanceof HTMLElement) || before === document.body) return;
+    if (!hadFocus) return;
     isFocusGivenBack = true;
-    before.focus({ preventScroll: true, focusVisible });
+    giveFocusBack(place);
     isFocusGivenBack = false;
   };
 }

@@ -79,6 +79,16 @@ test("by keys alone a user chooses a section, and on a tablet opens a record the
   await tabTo("Ballyfern Stores");
   await press("Enter");
   await expect.poll(focused).toContain("Edit – Account");
+  // A question asked from a sheet outlives that.
+  await tabTo('button "Actions"');
+  await press("Enter");
+  await expect.poll(focused).toContain('dialog "Actions"');
+  await tabTo("Delete");
+  await press("Enter");
+  await expect.poll(focused).toContain("Delete record?");
+  await press("Escape");
+  await expect.poll(focused).toContain('button "Actions"');
+  await tabTo("Edit – Account", "Shift+Tab");
   const values = page.locator(".x-draggable-actions-component").filter({ hasText: "Ballyfern Stores" });
   await tabTo("Ballyfern Stores");
   await rest(page);
@@ -135,6 +145,7 @@ test("by keys alone a user moves a deal on, is led to what a save refuses, and a
   expect(await look()).toEqual(["button Yes", "button No"]);
   await press("Escape");
   await question.waitFor({ state: "hidden" });
+  await expect.poll(focused).toContain("Select Section");
   await look();
 });
 

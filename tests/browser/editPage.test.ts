@@ -380,6 +380,22 @@ describe("on a phone", () => {
       expect([await title(), await field("Full name").inputValue()]).toEqual(["New contact", "Kari Brun"]);
     });
 
+    test("leads back to what was begun on a page beneath, such as one that a notification has covered", async () => {
+      await press("New contact");
+      await type("Full name", "Ole Brun");
+      await open("Preview");
+      await settle();
+      await run(`Quovane.util.openEditPage("Contact", {})`);
+      await settle();
+      await type("Full name", "Kari Brun");
+      await type("Business phone", "+47 1");
+      await press("Save");
+      expect([await title(), (await writes()).length]).toEqual(["Contact Andrea Lindqvist", 1]);
+      await run("Quovane.Router.back()");
+      await settle();
+      expect([await title(), await field("Full name").inputValue()]).toEqual(["New contact", "Ole Brun"]);
+    });
+
     test("shows a new record at once, and later as it was saved", async () => {
       await run("Quovane.ApplicationConfig.manifest = { UseOptimisticEditing: true }; 0");
       await press("New contact");

@@ -25,6 +25,9 @@ function findHolding(items: readonly PageHistoryItem[]): PageHistoryItem[] {
   return showing.filter(holdsInput);
 }
 
+/** Whether something that was typed would go with these pages. */
+export const isTypedOn = (items: readonly PageHistoryItem[]): boolean => findHolding(items).length > 0;
+
 /** What is on its way to be saved outlives its page, but not the application. */
 function isUnderWay(item: PageHistoryItem): boolean {
   if (item.record) return isUnsaved(item.record);
@@ -34,7 +37,7 @@ function isUnderWay(item: PageHistoryItem): boolean {
 /** Whether something was typed on an open page that isn't saved. */
 export function isTypedOnPages(): boolean {
   const items = pageNavigator.getAllHistoryItems();
-  return findHolding(items).length > 0 || items.some(isUnderWay);
+  return isTypedOn(items) || items.some(isUnderWay);
 }
 
 findTypedInput(isTypedOnPages);

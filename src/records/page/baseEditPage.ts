@@ -16,6 +16,7 @@ import { router } from "#device/router/router";
 import type { ActionCondition } from "#pages/actions/action";
 import type { BasePageView } from "#pages/base/basePageView";
 import type { EventListeners } from "#pages/generation/descriptions";
+import { isTypedOn } from "#pages/navigation/leaving";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import type { Button } from "#screen/button";
 import type { Gesture } from "#screen/gestures";
@@ -367,7 +368,9 @@ export class BaseEditPage extends options(BaseRecordPage, {
   doAfterSaving(operationConfig?: OperationConfig | null): void {
     const { record, item, pageConfig } = this.getCurrentSaving();
     if (pageNavigator.isPresent(item)) {
-      if (this.shouldOpenPreviewPageOnSave()) {
+      // A new record is shown in place of all pages but the first. Who has begun something on one of them goes back to that.
+      const others = pageNavigator.getChildrenHistoryItems().filter((other) => other !== item);
+      if (this.shouldOpenPreviewPageOnSave() && !isTypedOn(others)) {
         const recordId = record.getPrimaryColumnValue();
         openPreviewPage(this.modelClass, { recordId, isStartRecord: true, direction: "right", operationConfig });
       } else router.back();

@@ -148,11 +148,15 @@ test("what is written once the connection is lost stays on the device, also of a
   await page.getByRole("textbox", { name: "Subject" }).filter({ visible: true }).fill("Count pallets");
   await notes().fill("Planned");
   await save(page);
+  // A link leads from there to a record that is kept by itself.
+  await shown(page, ".x-preview-page").getByText("Ann Whitcombe").tap();
+  await page.getByText("ann@hollinwren.example").filter({ visible: true }).waitFor();
+  await expect.poll(isKept).toBe(true);
+  await page.evaluate("Quovane.Router.back()");
+  await arrive(page);
   await phone.control("connection", "none");
   await write("Counted 12");
   await expect.poll(waiting).toEqual(["Activity"]);
-
-  // A link leads from there to a record that is kept by itself.
   await shown(page, ".x-preview-page").getByText("Cy Known").tap();
   await arrive(page);
   await expect.poll(() => notes().inputValue()).toBe("First");

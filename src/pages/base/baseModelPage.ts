@@ -82,9 +82,13 @@ export class BaseModelPage extends options(BasePage, {
     return item?.rawConfig;
   }
 
-  /** What the page shows belongs to one record, of which it is a detail. */
+  /** What the page shows belongs to one record, of which it is a detail. A link leads from there to records of their own. */
   getDetailConfig(): PageDetail | undefined {
-    return this.getPageHistoryItem()?.getDetailConfig();
+    const item = this.getPageHistoryItem();
+    const detail = item?.getDetailConfig();
+    if (!item || !detail?.model || item.isPrimary || item.rawConfig.isStartRecord) return detail;
+    const modelName = typeof detail.model === "string" ? detail.model : detail.model.getName();
+    return modelName === this.getModelName() ? detail : undefined;
   }
 
   isDetail(): boolean {

@@ -47,12 +47,9 @@ export class PageHistoryItem extends Base {
     this.isPrimary = rawConfig.pagePosition === PagePosition.Primary;
   }
 
-  /** Record pages that were opened from the list of a detail share its configuration, unless a link has led to another model. */
+  /** Record pages that were opened from the list of a detail share its configuration. */
   getDetailConfig(): PageDetail | undefined {
-    if (this.isPrimary) return this.detailConfig;
-    const { moduleModelName, parent, rawConfig } = this;
-    const isOther = moduleModelName && parent?.moduleModelName && moduleModelName !== parent.moduleModelName;
-    return isOther && !rawConfig.isStartRecord ? undefined : parent?.detailConfig;
+    return this.isPrimary ? this.detailConfig : this.parent?.detailConfig;
   }
 
   getModuleModelName(): string | undefined {

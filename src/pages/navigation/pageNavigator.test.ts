@@ -359,10 +359,6 @@ test("an opening belongs to the list it came from, and shares that list's detail
   expect(preview.getDetailConfig()).toBeUndefined();
   expect([contacts, contact].map((item) => item.getDetailConfig())).toEqual([detail.detailConfig, detail.detailConfig]);
   expect(contact.getModuleModelName()).toBe("Account");
-  // A link leads out of the detail, to a record of its own.
-  contacts.moduleModelName = "Contact";
-  const [same, linked] = ["Contact", "Activity"].map((modelName) => pageHistory.createItem({ modelName }));
-  expect([same?.getDetailConfig(), linked?.getDetailConfig()]).toEqual([detail.detailConfig, undefined]);
   expect(pageHistory.createItem({ isStartPage: true }).parent).toBeNull();
   expect(pageHistory.getItemByPosition(PagePositions.Previous)).toBe(contacts);
   expect(pageHistory.getNextItems(contacts)).toEqual([contact]);

@@ -521,6 +521,11 @@ describe("a list beside its record", () => {
     await choose("Tomasz");
     await press("Yes");
     expect([await marked(), await field("Full name").inputValue()]).toEqual(["Tomasz Zieliński", "Tomasz Zieliński"]);
+    await press("Edit");
+    await field("Full name").fill("Tom");
+    await choose("Andrea");
+    await press("Yes");
+    expect([await marked(), await isAsked()]).toEqual(["Andrea Lindqvist", false]);
   });
 
   test("marks the one that is shown, whatever led there", async () => {

@@ -11,6 +11,9 @@ import { pageNavigator } from "./pageNavigator";
 /** Where the user has to wait for rules and goes on once more, the question comes at once. */
 let isWaiting = false;
 
+/** The pages of which the user has just said that what was typed there may go: what goes on with that asks no more. */
+let agreed: readonly PageHistoryItem[] = [];
+
 function holdsInput(item: PageHistoryItem): boolean {
   const page = pageNavigator.getControllerOf(item);
   return page?.holdsInput ? page.holdsInput() : hasInput(item.record as BaseModel);
@@ -58,7 +61,7 @@ application.on("pause", () => {
  * runs if that may go. What the application or a script closes asks nobody.
  */
 export function canLeave(items: readonly PageHistoryItem[], goOn: () => void): boolean {
-  const holding = findHolding(items);
+  const holding = findHolding(items).filter((item) => !agreed.includes(item));
   if (holding.length > 0) void leave(holding, goOn);
   return holding.length === 0;
 }
@@ -81,7 +84,12 @@ async function leave(items: readonly PageHistoryItem[], goOn: () => void): Promi
     isLoss: true,
     yesCallback: () => {
       for (const page of pages) page?.dropInput?.();
-      goOn();
+      agreed = items;
+      try {
+        goOn();
+      } finally {
+        agreed = [];
+      }
     },
   });
 }

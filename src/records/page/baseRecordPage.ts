@@ -256,7 +256,7 @@ export class BaseRecordPage
         const exception = operation.getError() as Exception;
         this.whenFieldLeft(turn, () => {
           const item = this.getPageHistoryItem();
-          if (isMissed(exception)) this.onRecordMissing(exception);
+          if (isMissed(exception)) this.onRecordMissing();
           else if (!item || !this.isRecordShown || !this.hasUnsavedInput()) this.defaultExceptionHandler(exception);
           else pageNavigator.markAsDirty(item);
         });
@@ -316,7 +316,7 @@ export class BaseRecordPage
   }
 
   /** The record that was asked for isn't there. */
-  private onRecordMissing(told?: Exception): void {
+  private onRecordMissing(): void {
     const modelName = this.getModelName();
     // Notifications and links speak of records that the next synchronization will bring.
     const isAwaited = !applicationUtils.isOnlineMode() && findOpenings(modelName, this.recordId).length === 0;
@@ -324,7 +324,7 @@ export class BaseRecordPage
     // Nobody comes back to this page.
     if (!isAwaited && !pageNavigator.isPresent(this.getPageHistoryItem())) return;
     const message = text(`Sys.Exception.${isAwaited ? "RecordNotOnDevice" : "RecordNotFoundException"}`);
-    this.onRecordGone(told ?? ItemNotFoundException.create({ message }));
+    this.onRecordGone(ItemNotFoundException.create({ message }));
   }
 
   /** Others have deleted the record. What was typed stays until the user leaves it. */

@@ -184,6 +184,21 @@ test("changes of a model that is gone wait until it is back, and the user is tol
   await expectAgreement();
 });
 
+test("when a model is back, what belonged to a record that the user has deleted meanwhile is gone, too", async () => {
+  const { controls } = beginning.started.server;
+  controls.row({ model: "ContactCommunication", id: id(402), values: { Number: "1", Contact: id(3) } });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await work("ContactCommunication", 450, { Number: "2", Contact: id(4) }, true);
+  controls.structure({ without: ["ContactCommunication"] });
+  expect(await world.call(synchronize, {})).toEqual(["conflicts"]);
+  await world.restart();
+  await work("Contact", 3, null);
+  controls.structure({ without: [] });
+  expect(await world.call(synchronize, {})).toEqual(["success"]);
+  await world.restart();
+  await expectAgreement();
+});
+
 test("the user hears of a delete that was refused and taken back", async () => {
   const { controls } = beginning.started.server;
   controls.rights({ model: "Account", delete: false });

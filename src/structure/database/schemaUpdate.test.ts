@@ -31,6 +31,7 @@ test.each([
     newer: revision(["Contact", "Name"], ["Visit", "Title", "Owner"], ["Deal"]),
     database: state({ contact: "name", visit: "title" }, "Visit"),
     expected: [
+      ...["DROP TRIGGER IF EXISTS [VisitOnCascadeDeleteTrigger]", "DELETE FROM [Visit] WHERE [Id] NOT IN"],
       ...["DROP TABLE IF EXISTS [Contact]", "CREATE TABLE [Contact]"],
       ...["DROP TABLE IF EXISTS [Deal]", "CREATE TABLE [Deal]"],
       "ALTER TABLE [Visit] ADD COLUMN [Owner] TEXT",

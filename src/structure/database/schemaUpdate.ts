@@ -1,5 +1,6 @@
 import { SystemColumnName } from "#core/vocabulary/enums";
 import { systemModels } from "#data/models/systemModels";
+import { ddlEngine } from "#database/schema/ddlEngine";
 import { MetadataDifferencePackage } from "#database/schema/difference";
 import { metadataToSqlGenerator } from "#database/schema/generator";
 import { MetadataManager } from "#database/schema/metadataManager";
@@ -16,6 +17,10 @@ export interface DatabaseState {
   readonly waiting: ReadonlySet<string>;
 }
 
+/** Whether a revision accounts for a model's table. */
+const hasTable = (revision: MetadataManager | null, name: string) =>
+  revision?.getMetadataForAllModels().get(name)?.isVirtual === false;
+
 /**
  * The models as their tables really are: those that can stay, with the columns that they have. A table that no revision
  * accounts for is made anew, unless its records wait for the export.
@@ -31,7 +36,7 @@ export function standingModels(
   for (const [name, model] of models) {
     const table = tables.get(name.toLowerCase());
     const before = known.get(name);
-    if (!table || ((!before || before.isVirtual) && !waiting.has(name))) continue;
+    if (!table || (!hasTable(older, name) && !waiting.has(name))) continue;
     const columns = [...(before?.columns ?? []), ...model.columns].filter((column) =>
       table.has(encodeColumnName(column.name, column.type).toLowerCase()),
     );
@@ -58,11 +63,27 @@ export function updateStatements(
   });
   const dates = encodeName(systemModels.SysMobileSyncDate.getName());
   return [
+    ...[...newer.getMetadataForAllModels().values()]
+      .filter(({ name }) => !hasTable(older, name))
+      .flatMap((model) => clearingSqls(model, standing.getMetadataForAllModels().get(model.name))),
     ...metadataToSqlGenerator.generate(standing, newer),
     ...shown.map((name) => `UPDATE ${encodeName(name)} SET [${RecordInactive}] = 0 WHERE [${RecordInactive}] IS NULL`),
     ...[...new Set([...changedModels(standing, newer), ...changed])].map(
       (name) => `DELETE FROM ${dates} WHERE [ModelName] = '${checkName(name)}'`,
     ),
+  ];
+}
+
+/**
+ * Of a table that stays only for what waits, all else goes, as if it had been made anew: nobody has kept it up to date. What
+ * belongs to its records stays, and gets its trigger again afterwards.
+ */
+function clearingSqls({ name, primaryColumnName: key }: ModelMetadata, standing?: ModelMetadata): string[] {
+  if (!key || !standing?.columns.some((column) => column.name === key)) return [];
+  const waiting = `SELECT [RecordId] FROM [SysMobileLog] WHERE [ModelName] = '${checkName(name)}' AND [RecordId] IS NOT NULL`;
+  return [
+    ddlEngine.generateDropTriggerForCascadeDeleteSQL(name, true),
+    `DELETE FROM ${encodeName(name)} WHERE ${encodeName(key)} NOT IN (${waiting})`,
   ];
 }
 

@@ -48,15 +48,8 @@ import { published } from "#toolkit/classes/publish";
 import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
-import {
-  catchUp,
-  followServer,
-  onExportEnd,
-  readAllAnew,
-  readListsOfNewDay,
-  tellOfRefusals,
-} from "./afterSynchronization";
 import type { BaseMainPage } from "./baseMainPage";
+import { catchUp, followServer, onExportEnd, readAllAnew, readListsOfNewDay, tellOfRefusals } from "./catchingUp";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
 import { SummonsKeeper } from "./summons";

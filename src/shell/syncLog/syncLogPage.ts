@@ -34,7 +34,7 @@ import { isSilence, promised } from "#toolkit/answer";
 import { published } from "#toolkit/classes/publish";
 import { find } from "#toolkit/classes/registry";
 import type { RecordModel } from "#toolkit/records/record";
-import { tellOfRefusals } from "../mainPage/afterSynchronization";
+import { tellOfRefusals } from "../mainPage/catchingUp";
 import { BugReportSender } from "../reports/bugReportSender";
 import type { SyncLogPageView } from "./syncLogPageView";
 

@@ -257,7 +257,8 @@ describe("a preview page", () => {
     const open = () => run(`Quovane.util.openPreviewPage("Contact", { recordId: "${andrea}" })`);
     await open();
     await page.getByRole("status").getByText("Loading").waitFor();
-    await back();
+    // Nobody has to wait for a record that they don't want.
+    await press("Back");
     expect(await title()).toBe("Contacts");
     await mend();
     await open();

@@ -36,6 +36,12 @@ export class BasePreviewPageView extends options(BaseRecordPageView, {
     return { xtype: "qvviewpanel" };
   }
 
+  /** Whoever has opened the wrong record needn't wait until it is read: the way back lies above the mask. */
+  override setMasked(masked: Parameters<BaseRecordPageView["setMasked"]>[0]): this {
+    this.element.toggleCls("x-can-be-left", Boolean(masked));
+    return super.setMasked(masked);
+  }
+
   // Edit button
 
   applyEditButton(given: ToolButton | boolean | null): ToolButton | null {

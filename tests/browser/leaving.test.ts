@@ -316,6 +316,21 @@ describe("a preview page", () => {
     await back();
   });
 
+  test("keeps what is written beside an emptied name when the user leaves the application, and that name", async () => {
+    const leave = async () => {
+      await run("void document.dispatchEvent(new Event('pause'))");
+      await settle();
+      return [await field("Full name").inputValue(), await field("Job title").inputValue(), await writes()];
+    };
+    const name = await field("Full name").inputValue();
+    await field("Full name").fill("");
+    // They may have gone to look up the new one.
+    expect(await leave()).toEqual(["", "Head of purchasing", []]);
+    await field("Job title").fill("Pilot");
+    expect(await leave()).toEqual([name, "Pilot", [["update", "JobTitle"]]]);
+    expect(await page.getByText("Required field").isVisible()).toBe(false);
+  });
+
   test("sends once more what couldn't be saved, and opens it again if that fails, too", async () => {
     await refuse("No such job");
     await field("Job title").fill("Nobody");

@@ -52,9 +52,14 @@ guardRestart(isInputTyped);
  */
 application.on("pause", () => {
   for (const item of findHolding(pageNavigator.getAllHistoryItems())) {
-    if (!item.record || hasInput(item.record)) void pageNavigator.getControllerOf(item)?.saveInput?.();
+    if (!item.record || hasInput(item.record)) void saveBeforeEnd(pageNavigator.getControllerOf(item));
   }
 });
+
+async function saveBeforeEnd(page: ReturnType<typeof pageNavigator.getControllerOf>): Promise<void> {
+  const isLeft = await page?.saveInput?.();
+  if (isLeft && page?.restoreEmptied?.()) await page.saveInput?.();
+}
 
 /**
  * Answers whether the user can leave pages for good without losing what was typed there. Else the user is asked, and `goOn`

@@ -28,6 +28,8 @@ export interface LivePage extends Evented {
   isSaving?(): boolean;
   /** Saves what can be saved of that; answers whether something is left. */
   saveInput?(): Promise<boolean>;
+  /** Puts back what was emptied and mustn't be, where that holds up what was typed elsewhere; answers whether it did. */
+  restoreEmptied?(): boolean;
   dropInput?(): void;
 }
 

@@ -31,7 +31,7 @@ import { detailsOf, restoreDetailsOf } from "#data/models/associatedRecords";
 import type { BaseModel } from "#data/models/baseModel";
 import { isRecord } from "#data/models/converters";
 import { endHolds, findHold, letWrite } from "#data/models/holds";
-import { hasInput } from "#data/models/userInput";
+import { hasInput, isChangedSince } from "#data/models/userInput";
 import type { DataOperation } from "#data/proxies/dataOperation";
 import type { QueryConfig } from "#data/queries/queryConfig";
 import type { BaseStore } from "#data/stores/baseStore";
@@ -60,6 +60,7 @@ import { componentRegistry } from "#screen/registry";
 import { recordPage } from "#sdk/recordPage";
 import type { BaseRule } from "#sdk/rules/baseRule";
 import type { FieldChange } from "#sdk/rules/page";
+import { RequirementRule } from "#sdk/rules/requirementRule";
 import { type BusinessRuleEvent, BusinessRuleEvents, RuleTypes } from "#sdk/rules/vocabulary";
 import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
@@ -97,6 +98,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** The saves that leave out new details, since one isn't complete. */
   private readonly withoutNew = new WeakSet<Saving>();
   private readonly refusals = new RefusalNotices();
+  /** The rules that have found something missing in the latest run, each with the record. */
+  private missing: [BaseModel, RequirementRule][] = [];
 
   get inPlaceEditingConfig(): Editing | null {
     return this.inPlaceEditing.current;
@@ -242,7 +245,9 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   /** The user has to see what is missing. */
   override onBusinessRuleExecuted(record: BaseModel, rule: BaseRule, result: unknown): void {
     super.onBusinessRuleExecuted(record, rule, result);
-    if (result === false && rule.ruleType === RuleTypes.Requirement) this.showColumns(rule.triggeredByColumns, record);
+    if (result !== false || rule.ruleType !== RuleTypes.Requirement) return;
+    this.showColumns(rule.triggeredByColumns, record);
+    if (rule instanceof RequirementRule && !record.phantom) this.missing.push([record, rule]);
   }
 
   override executeAllRules(
@@ -250,6 +255,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     success?: ((isValid: boolean) => void) | null,
   ): Promise<{ isValid: boolean }> {
     this.refusals.begin();
+    this.missing = [];
     return super.executeAllRules(event, success);
   }
 
@@ -394,6 +400,28 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     await this.finishChecking();
     await this.finishScripts();
     return saving?.state === "begun";
+  }
+
+  restoreEmptied(): boolean {
+    const { record } = this;
+    if (!record || this.unreadableInput.find()) return false;
+    // What rules have emptied belongs to what the user has changed.
+    const typed = [record, ...detailsOf(record)].flatMap((one) =>
+      Object.keys(one.modified)
+        .filter((column) => isChangedSince(one, column, 0))
+        .map((column) => ({ one, column })),
+    );
+    const emptied = typed.filter(({ one, column }) =>
+      this.missing.some(
+        ([other, rule]) => other === one && rule.triggeredByColumns.includes(column) && !rule.isMet(one),
+      ),
+    );
+    if (emptied.length === 0 || emptied.length === typed.length) return false;
+    for (const { one, column } of emptied) {
+      one.rejectColumn(column);
+      this.onRecordColumnChange(one, column);
+    }
+    return true;
   }
 
   /** Whether the user's input waits for a script before it is written. */

@@ -559,6 +559,23 @@ test("a new detail's record that is given up leaves nothing, and what is typed a
   expect(await writes()).toEqual([["update", "JobTitle"]]);
 });
 
+test("what can't reach the server is told once, and sent again by itself until it arrives, but not while the user writes", async () => {
+  await run(`{ const wait = setTimeout; setTimeout = (work, time) => wait(work, time / 100); }
+    tries = 0;
+    Quovane.GalleryProxy.answer = (finish) => finish(tries++ < 2 ? Quovane.ServerNotReachableException.create() : undefined); 0`);
+  const tries = () => run("tries");
+  await field("Job title").fill("Pilot");
+  await leave();
+  await page.getByRole("button", { name: "OK" }).tap();
+  await field("Full name").focus();
+  await run("new Promise((end) => setTimeout(end, 90_000))");
+  expect(await tries()).toBe(1);
+  await leave();
+  await expect.poll(tries).toBe(3);
+  await run("new Promise((end) => setTimeout(end, 90_000))");
+  expect([await tries(), await page.getByRole("dialog").count()]).toEqual([3, 0]);
+});
+
 test("what is refused after the page was left comes back to be corrected, whichever message is read", async () => {
   await run("Quovane.GalleryProxy.answer = (finish) => { refuse = finish; }; 0");
   await field("Job title").fill("Nobody");

@@ -300,6 +300,37 @@ test("who saves at last what couldn't be saved comes back to their section, not 
   await button(page, "Select Section").filter({ visible: true }).waitFor();
 }, 180_000);
 
+test("what was written in place and couldn't be saved is saved once the server is there again, or the user signed in", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  await openSection(page, "Contact", "Contacts");
+  await page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().tap();
+  const contact = page.locator(".x-preview-page").filter({ visible: true });
+  const job = contact.getByLabel("Job title");
+  await expect.poll(() => job.inputValue()).not.toBe("");
+  await arrive(page);
+  const write = async (text: string) => {
+    await job.fill(text);
+    await contact.locator(".x-imagefield").tap();
+  };
+  const countSaved = (title: string) =>
+    page.evaluate(`Quovane.DataUtils.load({
+      modelName: "Contact",
+      filters: new Quovane.Filter({ property: "JobTitle", value: "${title}" }),
+    }).then((contacts) => contacts.length)`);
+  await phone.control("connection", "none");
+  await write("Head of purchasing, north");
+  await button(page, "OK").tap();
+  await phone.control("connection", "wifi");
+  await expect.poll(() => countSaved("Head of purchasing, north")).toBe(1);
+
+  await control(page, "password", { account: "ann", value: "another" });
+  await write("Head of purchasing, south");
+  await button(page, "Ok").tap();
+  await signIn(page, "ann", "another");
+  await expect.poll(() => countSaved("Head of purchasing, south")).toBe(1);
+}, 180_000);
+
 test("photos that were refused come once the application has signed in by itself", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "hybrid");

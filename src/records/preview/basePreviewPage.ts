@@ -15,6 +15,7 @@ import {
   openStandardDetail,
 } from "#core/application/pageOpening";
 import type { Exception } from "#core/failures/exception";
+import { AuthenticationException } from "#core/failures/exceptions";
 import { system } from "#core/platform/system";
 import { findText } from "#core/texts/texts";
 import { ViewTypes } from "#core/vocabulary/enums";
@@ -66,6 +67,7 @@ import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find, isOrDerives } from "#toolkit/classes/registry";
+import { environment } from "#toolkit/environment";
 import type { Evented } from "#toolkit/events";
 import { isEmpty } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
@@ -100,6 +102,10 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   private readonly refusals = new RefusalNotices();
   /** The rules that have found something missing in the latest run, each with the record. */
   private missing: [BaseModel, RequirementRule][] = [];
+  /** The record of which the latest save couldn't reach the server, or was refused since nobody was signed in. */
+  private unheard: BaseModel | null = null;
+  /** The saves that the page has tried by itself. */
+  private readonly ownTries = new WeakSet<Saving>();
 
   get inPlaceEditingConfig(): Editing | null {
     return this.inPlaceEditing.current;
@@ -336,14 +342,45 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   /** What the server won't delete is there still, and would hold up all further saves. */
   override onDataSavingFailed(exception?: Exception | null): void {
-    const { record, changes } = this.getCurrentSaving();
-    const isRefused = exception && !record.isWritten() && !serverReach.isMissedBy(exception);
+    const saving = this.getCurrentSaving();
+    const { record, changes, item } = saving;
+    const isMissed = Boolean(exception) && serverReach.isMissedBy(exception);
+    const isRefused = exception && !record.isWritten() && !isMissed;
     // What was deleted since is on its way with a later save.
     const isErased = (row: RecordModel) => changes.get(row as BaseModel) === null;
     if (isRefused && restoreDetailsOf(record, isErased) && record === this.record) {
       whenNotTyping(this.getView()?.element.dom as HTMLElement, () => this.showRecordAgain());
     }
-    super.onDataSavingFailed(exception);
+    if (record === this.record) this.unheard = isMissed || exception instanceof AuthenticationException ? record : null;
+    // The user has read it already, and finds what they wrote where it was.
+    const isTold = isMissed && this.ownTries.has(saving) && pageNavigator.isPresent(item);
+    super.onDataSavingFailed(isTold ? null : exception);
+    // A device may be connected all the time, and the server out of reach.
+    if (isMissed)
+      environment.setTimeout(
+        new Turns(this).begin().only(() => this.sendUnheard()),
+        60_000,
+      );
+  }
+
+  /**
+   * What was written here looks as if it were saved: what couldn't reach the server is sent once more as soon as it may, but not
+   * while the user is writing.
+   */
+  sendUnheard(): void {
+    const { record } = this;
+    const view = this.getView();
+    if (!record || record !== this.unheard || !view) return;
+    const send = async () => {
+      await this.finishChecking();
+      const isStopped = this.getInPlaceEditingConfig() || this.unreadableInput.find() || this.saving?.state === "begun";
+      const isGone = this.isClosed() || this.getPageHistoryItem()?.isRecordGone;
+      if (record !== this.record || record !== this.unheard || isStopped || isGone || !hasInput(record)) return;
+      this.unheard = null;
+      this.doSaveData();
+      if (this.saving) this.ownTries.add(this.saving);
+    };
+    whenNotTyping(view.element.dom, new Turns(this).begin().only(send));
   }
 
   /** Shows what the model's handlers have set while the record was saved, but for the field in which the user is typing. */

@@ -13,6 +13,7 @@ import type { PageHistoryItem } from "#pages/navigation/pageHistoryItem";
 import { pageNavigator } from "#pages/navigation/pageNavigator";
 import { ListPage } from "#records/list/listPage";
 import { BaseRecordPage } from "#records/page/baseRecordPage";
+import { BasePreviewPage } from "#records/preview/basePreviewPage";
 import { whenNotTyping } from "#screen/focus";
 import { lookupCache } from "#structure/loading/lookupCache";
 import { syncServiceProgress } from "#sync/background/syncServiceProgress";
@@ -89,6 +90,11 @@ export function followServer(): void {
     const byRecord = new Map(pages.map((page) => [page.recordId, page]));
     for (const page of byRecord.values()) void page.followServer();
   });
+}
+
+/** The server can be asked again: it gets what was written in place meanwhile. */
+export function sendUnheard(): void {
+  for (const page of findPages()) if (page instanceof BasePreviewPage) page.sendUnheard();
 }
 
 /** A full run within this page tells of its end in its own way. */

@@ -49,7 +49,15 @@ import { root } from "#toolkit/classes/registry";
 import { environment } from "#toolkit/environment";
 import { deepMerge } from "#toolkit/objects";
 import type { BaseMainPage } from "./baseMainPage";
-import { catchUp, followServer, onExportEnd, readAllAnew, readListsOfNewDay, tellOfRefusals } from "./catchingUp";
+import {
+  catchUp,
+  followServer,
+  onExportEnd,
+  readAllAnew,
+  readListsOfNewDay,
+  sendUnheard,
+  tellOfRefusals,
+} from "./catchingUp";
 import type { MainMenu, MenuRecord } from "./mainMenu";
 import type { MenuItem } from "./menuItems";
 import { SummonsKeeper } from "./summons";
@@ -108,6 +116,7 @@ export class MainPageController
     for (const event of ["resume", "online"]) {
       application.on(event, readListsOfNewDay, this);
       application.on(event, followServer, this);
+      application.on(event, sendUnheard, this);
     }
     if (features.getIsEnabled("UseMobilePushNotifications")) pushNotification.initialize();
     if (features.getIsEnabled("UseMobileDynamicLink")) DynamicLink.initialize();
@@ -465,6 +474,7 @@ export class MainPageController
       // The user may have gone back before the server answered.
       if (PageLoginProvider.isPageOpen()) router.back();
       readMissingRows();
+      sendUnheard();
     };
     const config = { success, failure: messageBox.showException.bind(messageBox), ...answers };
     const login = () => {

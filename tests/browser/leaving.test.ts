@@ -331,6 +331,17 @@ describe("a preview page", () => {
     expect(await page.getByText("Required field").isVisible()).toBe(false);
   });
 
+  test("has what is written beside an emptied name on the edit page, too", async () => {
+    const name = await field("Full name").inputValue();
+    await field("Full name").fill("");
+    await field("Job title").fill("Pilot");
+    await page.locator(".x-titlebar .x-title:visible").tap();
+    await settle();
+    await press("Edit");
+    const shown = [await field("Full name").inputValue(), await field("Job title").inputValue()];
+    expect([await page.locator(".x-edit-page:visible").count(), shown]).toEqual([1, [name, "Pilot"]]);
+  });
+
   test("sends once more what couldn't be saved, and opens it again if that fails, too", async () => {
     await refuse("No such job");
     await field("Job title").fill("Nobody");

@@ -185,6 +185,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   }
 
   openEditPage(): void {
+    // What waits here would be missing there, and be written over.
+    if (this.restoreEmptied()) void this.saveInput();
     openEditPage(this.modelClass, { recordId: this.recordId });
   }
 

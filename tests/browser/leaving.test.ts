@@ -329,6 +329,14 @@ describe("a preview page", () => {
     await field("Job title").fill("Pilot");
     expect(await leave()).toEqual([name, "Pilot", [["update", "JobTitle"]]]);
     expect(await page.getByText("Required field").isVisible()).toBe(false);
+    // The same when another page comes to lie over this one.
+    await field("Full name").fill("");
+    await field("Job title").fill("Captain");
+    await run(`Quovane.util.openEditPage("Contact", { isStartRecord: false }) ?? 0`);
+    await settle();
+    expect((await writes()).length).toBe(2);
+    await back();
+    expect([await field("Full name").inputValue(), await field("Job title").inputValue()]).toEqual([name, "Captain"]);
   });
 
   test("has what is written beside an emptied name on the edit page, too", async () => {

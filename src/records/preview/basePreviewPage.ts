@@ -494,6 +494,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     const ending = this.getInPlaceEditingConfig();
     const isUnderWay = ending || this.saving || this.businessRulesManager?.executionConfig;
     if (isRemoved && !isUnderWay && this.holdsInput()) this.doSaveData();
+    if (!isRemoved && !ending && this.restoreEmptied()) void this.saveInput();
     void this.finishChecking().then(() => {
       const hasGone = isRemoved || this.isDestroyed;
       if (ending && hasGone && ending === this.getInPlaceEditingConfig()) this.inPlaceEditing.abandon();

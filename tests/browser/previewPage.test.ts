@@ -562,7 +562,7 @@ test("a new detail's record that is given up leaves nothing, and what is typed a
 test("what can't reach the server is told once, and sent again by itself until it arrives, but not while the user writes", async () => {
   await run(`{ const wait = setTimeout; setTimeout = (work, time) => wait(work, time / 100); }
     tries = 0;
-    Quovane.GalleryProxy.answer = (finish) => finish(tries++ < 2 ? Quovane.ServerNotReachableException.create() : undefined); 0`);
+    Quovane.GalleryProxy.answer = (finish) => finish(tries++ < 4 ? Quovane.ServerNotReachableException.create() : undefined); 0`);
   const tries = () => run("tries");
   await field("Job title").fill("Pilot");
   await leave();
@@ -570,10 +570,12 @@ test("what can't reach the server is told once, and sent again by itself until i
   await field("Full name").focus();
   await run("new Promise((end) => setTimeout(end, 90_000))");
   expect(await tries()).toBe(1);
+  // Nor is it told over another page.
   await leave();
-  await expect.poll(tries).toBe(3);
+  await run("Quovane.util.openEditPage('Contact', {}) ?? 0");
+  await expect.poll(tries).toBe(5);
   await run("new Promise((end) => setTimeout(end, 90_000))");
-  expect([await tries(), await page.getByRole("dialog").count()]).toEqual([3, 0]);
+  expect([await tries(), await page.getByRole("dialog").count()]).toEqual([5, 0]);
 });
 
 test("what is refused after the page was left comes back to be corrected, whichever message is read", async () => {

@@ -355,7 +355,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     }
     if (record === this.record) this.unheard = isMissed || exception instanceof AuthenticationException ? record : null;
     // The user has read it already, and finds what they wrote where it was.
-    const isTold = isMissed && this.ownTries.has(saving) && pageNavigator.isPresent(item);
+    const isTold = isMissed && this.ownTries.has(saving) && item !== undefined && pageNavigator.isStaying(item);
     super.onDataSavingFailed(isTold ? null : exception);
     // A device may be connected all the time, and the server out of reach.
     if (isMissed)

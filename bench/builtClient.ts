@@ -56,11 +56,14 @@ export function describeModels(...names: string[]): typeof descriptions {
     }));
 }
 
-/** The rows that the client adds with few statements, in a statement for each. */
+const manyRows = /^(.*?) (?:SELECT \[new\]\.\*, (.*?) FROM \()?SELECT \* FROM \(VALUES (.*)\) WHERE .*$/s;
+
+/** The rows that the client adds with few statements, in a statement for each. Columns that keep their values are left out. */
 export const oneByOne = (texts: readonly string[]): string[] =>
   texts.flatMap((text) => {
-    const [, head, rows = ""] = /^(.*?) SELECT \* FROM \(VALUES (.*)\) WHERE .*$/s.exec(text) ?? [];
-    return rows.split(/(?<=\)),(?=\()/).map((row) => `${head} VALUES ${row}`);
+    const [, head = "", kept, rows = ""] = manyRows.exec(text) ?? [];
+    const written = kept ? head.replace(`, ${kept.replaceAll("[old].", "")})`, ")") : head;
+    return rows.split(/(?<=\)),(?=\()/).map((row) => `${written} VALUES ${row}`);
   });
 
 /** What a server has answered to requests for data, kept: who asks once more doesn't wait for its database. */

@@ -114,8 +114,9 @@ test("a map that was closed is the next one's, with nothing on it; two that are 
     for (const map of maps) read(map, [51, 9]);`);
   for (const id of ["one", "two"]) await countPins(1, id);
   expect(await run("return maps.map((map) => map.getProvider().map === used);")).toEqual([true, false]);
-  expect(await page.getByText("Place 0").count()).toBe(0);
-  expect(await page.locator("#one path.leaflet-interactive").count()).toBe(0);
+  // A balloon fades away.
+  await expect.poll(() => page.getByText("Place 0").count()).toBe(0);
+  await expect.poll(() => page.locator("#one path.leaflet-interactive").count()).toBe(0);
 });
 
 describe.each(["Google", "Yandex"])("a map of %s", (name) => {

@@ -273,15 +273,21 @@ test("behind a network's own sign-in page, lookups and searches offer what the d
   await expect.poll(() => titles(page).count()).toBe(1);
 }, 180_000);
 
-test("who saves at last what couldn't be saved comes back to their section, not to the notice that the server was lost", async () => {
-  phone = new Phone();
-  const page = await openSignedIn(phone, "online");
+/** Opens the first contact, with its job title. */
+async function openContact(page: Page) {
   await openSection(page, "Contact", "Contacts");
   await page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().tap();
   const contact = page.locator(".x-preview-page").filter({ visible: true });
   const job = contact.getByLabel("Job title");
   await expect.poll(() => job.inputValue()).not.toBe("");
   await arrive(page);
+  return { contact, job };
+}
+
+test("who saves at last what couldn't be saved comes back to their section, not to the notice that the server was lost", async () => {
+  phone = new Phone();
+  const page = await openSignedIn(phone, "online");
+  const { contact, job } = await openContact(page);
   await phone.control("connection", "none");
   await job.fill("Head of purchasing");
   await contact.locator(".x-imagefield").tap();
@@ -303,12 +309,7 @@ test("who saves at last what couldn't be saved comes back to their section, not 
 test("what was written in place and couldn't be saved is saved once the server is there again, or the user signed in", async () => {
   phone = new Phone();
   const page = await openSignedIn(phone, "online");
-  await openSection(page, "Contact", "Contacts");
-  await page.locator(".x-base-page .x-list-title").filter({ visible: true }).first().tap();
-  const contact = page.locator(".x-preview-page").filter({ visible: true });
-  const job = contact.getByLabel("Job title");
-  await expect.poll(() => job.inputValue()).not.toBe("");
-  await arrive(page);
+  const { contact, job } = await openContact(page);
   const write = async (text: string) => {
     await job.fill(text);
     await contact.locator(".x-imagefield").tap();

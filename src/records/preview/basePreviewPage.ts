@@ -67,10 +67,10 @@ import { mix } from "#toolkit/classes/mixin";
 import { options } from "#toolkit/classes/options";
 import { published } from "#toolkit/classes/publish";
 import { find, isOrDerives } from "#toolkit/classes/registry";
-import { environment } from "#toolkit/environment";
 import type { Evented } from "#toolkit/events";
 import { isEmpty } from "#toolkit/objects";
 import type { RecordModel } from "#toolkit/records/record";
+import { Delay } from "#toolkit/timers";
 import { Turns } from "#toolkit/turns";
 import { BaseRecordPage } from "../page/baseRecordPage";
 import { detailRecordOf } from "../page/fieldChanges";
@@ -104,6 +104,8 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
   private missing: [BaseModel, RequirementRule][] = [];
   /** The record of which the latest save couldn't reach the server, or was refused since nobody was signed in. */
   private unheard: BaseModel | null = null;
+  /** A device may be connected all the time, and the server out of reach. */
+  private readonly nextTry = new Delay(() => this.sendUnheard());
   /** The saves that the page has tried by itself. */
   private readonly ownTries = new WeakSet<Saving>();
 
@@ -129,6 +131,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
 
   override initializeView(view: BasePageView): void {
     super.initializeView(view);
+    this.own(() => this.nextTry.cancel());
     this.initializeNavigationTitle();
     (view as BasePreviewPageView).panel?.on("preview", "onPreview", this);
     const stopEndingTap = (event: Event) => {
@@ -357,12 +360,7 @@ export class BasePreviewPage extends options(mix(BaseRecordPage, InPlaceEditors)
     // The user has read it already, and finds what they wrote where it was.
     const isTold = isMissed && this.ownTries.has(saving) && item !== undefined && pageNavigator.isStaying(item);
     super.onDataSavingFailed(isTold ? null : exception);
-    // A device may be connected all the time, and the server out of reach.
-    if (isMissed)
-      environment.setTimeout(
-        new Turns(this).begin().only(() => this.sendUnheard()),
-        60_000,
-      );
+    if (isMissed && !this.isDestroyed) this.nextTry.start(60_000);
   }
 
   /**

@@ -5,7 +5,7 @@ import { waitsForServer } from "#data/proxies/toldRecords";
 import { recentsDataManager } from "#database/local/recentsDataManager";
 import { runSqls } from "#database/runSqls";
 import { DeleteBuilder } from "#database/sql/deleteBuilder";
-import { encodeName } from "#database/sql/names";
+import { keySql } from "#database/sql/models";
 import { Connection } from "#device/facades/connection";
 import { applicationConfig } from "#structure/applicationConfig";
 import { promised } from "#toolkit/answer";
@@ -80,8 +80,7 @@ async function writeCopy(
     return;
   }
   const erasing = DeleteBuilder.build({ model, filter: model.createPrimaryColumnFilter(id) });
-  const key = encodeName(model.PrimaryColumnName ?? "Id");
-  await runSqls([`${erasing} AND ${key} NOT IN (${await neededRecordsSql(modelName, moment)})`]);
+  await runSqls([`${erasing} AND ${keySql(modelName)} NOT IN (${await neededRecordsSql(modelName, moment)})`]);
   if (await readWhole(model, id, ProxyType.Offline)) return;
   await promised<void>((answers) =>
     recentsDataManager.erase({ modelName, recordIds: [String(id)], ...answers, success: () => answers.success() }),
